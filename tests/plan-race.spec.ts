@@ -104,7 +104,7 @@ test('once the marathon is moved in the calendar, its plan offers a new one for 
   }
   const { data } = await (await page.request.get('/api/ai/plan-skeletons')).json()
   const raceDay: string = data[0].raceDate
-  const moved = page.getByText(/^档案里的全程马拉松在 .+，这份课表还按 .+排。/)
+  const moved = page.getByText(/^这份课表按 .+的比赛排；档案里的全程马拉松在 .+。/)
 
   await moveTo(shiftDateKey(raceDay, 14))
   await expect(moved).toContainText('起可以重新制定')

@@ -76,3 +76,17 @@ test('if the service refuses a field that the guided steps don’t have, they st
   await expect.poll(() => dialog.emitted('saved')).toHaveLength(1)
   expect(await read()).toMatchObject({ weightKg: 54, restingHeartRate: 48 })
 })
+
+test('a threshold typed by hand no longer counts as the watch’s estimate', async () => {
+  const { dialog, read, write } = await open()
+  await write({ lactateThreshold: { pace: '4:01', source: 'coros_estimated' } })
+  await invalidate(...profileKey)
+  await expect.poll(page).toContain('高驰估算')
+  await press('乳酸阈值')
+  await type('lactateThresholdPace', '5')
+  await press('保存')
+  await expect.poll(() => dialog.emitted('saved')).toHaveLength(1)
+  const { lactateThreshold } = await read()
+  expect(lactateThreshold).toMatchObject({ pace: expect.stringMatching(/^5:/) })
+  expect(lactateThreshold).not.toHaveProperty('source')
+})

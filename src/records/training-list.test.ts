@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { scheduleApi } from '@/lib/api/schedule'
 import { invalidateTraining, trainingBlockAt } from '@/training/reading'
@@ -56,6 +56,22 @@ test('by month, the list shows only the chosen month, otherwise everything that 
   expect(months().length).toBeGreaterThan(1)
 })
 
+test('a list that is open overnight shows the new month in the morning, unless the runner looks at another one', async () => {
+  const morning = async (day: string) => {
+    vi.setSystemTime(`${day}T07:00+08:00`)
+    window.dispatchEvent(new Event('focus'))
+    await nextTick()
+  }
+  vi.setSystemTime('2027-01-31T22:00+08:00')
+  const { list } = await openList()
+  await morning('2027-02-01')
+  expect(list.selectedMonth.value).toBe('2027-02')
+  list.goToMonth('2027-01')
+  await morning('2027-02-02')
+  expect(list.selectedMonth.value).toBe('2027-01')
+  vi.useRealTimers()
+})
+
 test('half-typed years and future days change nothing in the list', async () => {
   const { list, askedFor } = await openList()
   askedFor()
@@ -96,6 +112,6 @@ test('the notice about roughly estimated intensities is shown above runs, but no
   await expect.poll(() => view.text()).toContain('强度为粗略估算')
   // The month of the first day that isn't read; days before it may be.
   list.goToMonth(weeksAgo(-9).slice(0, 7))
-  await expect.poll(() => view.text()).toContain('这里的计划只列到')
+  await expect.poll(() => view.text()).toContain('这里只列到')
   expect(view.text()).not.toContain('强度为粗略估算')
 })

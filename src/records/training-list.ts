@@ -8,7 +8,7 @@ import {
   addMonths,
   isDateKey,
   mondayOf,
-  monthDayLabel,
+  monthDayInSentence,
   monthLabel,
   monthWeekStarts,
   shiftDateKey,
@@ -81,7 +81,7 @@ function createTrainingList() {
   const emptyText = computed(() => {
     const monthEnd = shiftDateKey(`${addMonths(selectedMonth.value, 1)}-01`, -1)
     if (showsMonth.value && monthEnd > weeks.lastDay.value)
-      return `这里的计划只列到${monthDayLabel(weeks.lastDay.value)}`
+      return `这里只列到 ${monthDayInSentence(weeks.lastDay.value)}，更远的课在课表日历里`
     if (filterKey.value !== 'all') return '暂无符合条件的记录'
     return showsMonth.value ? `${monthLabel(selectedMonth.value)}暂无记录或计划` : '该范围暂无记录或计划'
   })
@@ -98,8 +98,12 @@ function createTrainingList() {
   }
   /** The Monday of the older week that the runner looks at; null for this week and later ones */
   const weekInSight = ref<DateKey | null>(null)
-  /** On a new day the list scrolls to it, unless the runner is looking at an older week. */
-  watch(today, () => weekInSight.value ?? goTo(null))
+  /** On a new day the list shows it, unless the runner is looking at an older week or another month. */
+  watch(today, (now, before) => {
+    if (weekInSight.value) return
+    if (selectedMonth.value === before.slice(0, 7)) selectedMonth.value = now.slice(0, 7)
+    goTo(null)
+  })
   watch(filterKey, () => goTo(weekInSight.value))
 
   function goToMonth(month: string) {

@@ -22,18 +22,41 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
     .join(' · ')
 }
 
+/** Stands for the sessions of a plan in the week of `monday`. Some may have been moved there, so most of them decide. */
+function typicalSession(plans: readonly TrainSet[], monday: DateKey): TrainSet | undefined {
+  const sunday = shiftDateKey(monday, WEEK_LENGTH - 1)
+  const own = plans.filter(
+    ({ date, details }) => date >= monday && date.slice(0, 10) <= sunday && planWeekLabel(details),
+  )
+  const countLike = ({ details }: TrainSet) =>
+    own.filter((one) => planWeekLabel(one.details) === planWeekLabel(details)).length
+  return own.sort((one, other) => countLike(other) - countLike(one))[0]
+}
+
 /**
  * The label of a week that has no sessions of a plan, because it isn't drafted yet or was emptied. It is calculated from
- * the plan's last session before that week.
+ * the plan's last week before it.
  */
-export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
-  const [last] = plans
-    .filter(({ date, details }) => date < monday && details?.planWeek)
-    .sort((one, other) => other.date.localeCompare(one.date))
-  if (!last) return ''
-  const { planWeek, planTotalWeeks } = last.details!
-  const sunday = shiftDateKey(mondayOf(last.date.slice(0, 10)), WEEK_LENGTH - 1)
-  const week = weekNumberBeyond(planWeek!, sunday, monday, planTotalWeeks ?? 0)
-  const goesOn = plans.some(({ date, details }) => date > monday && details?.planWeek)
-  return week ? planWeekLabel({ ...last.details, planWeek: week, planPhase: goesOn ? '' : '还没排课' }) : ''
+function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
+  const earlier = plans.filter(({ date, details }) => date < monday && details?.planWeek)
+  if (!earlier.length) return ''
+  const lastMonday = mondayOf(
+    earlier
+      .map(({ date }) => date.slice(0, 10))
+      .sort()
+      .at(-1)!,
+  )
+  const details = typicalSession(earlier, lastMonday)!.details!
+  const sunday = shiftDateKey(lastMonday, WEEK_LENGTH - 1)
+  const week = weekNumberBeyond(details.planWeek!, sunday, monday, details.planTotalWeeks ?? 0)
+  const goesOn = plans.some((plan) => plan.date > monday && plan.details?.planWeek)
+  return week ? planWeekLabel({ ...details, planWeek: week, planPhase: goesOn ? '' : '还没排课' }) : ''
+}
+
+/** `plans` are the sessions of this week and those around it. A week with only a moved session counts as undrafted. */
+export function weekLabelAt(plans: readonly TrainSet[], monday: DateKey): string {
+  const labelIn = (week: DateKey) => planWeekLabel(typicalSession(plans, week)?.details)
+  const label = labelIn(monday)
+  const isOwn = label !== '' && label !== labelIn(shiftDateKey(monday, -WEEK_LENGTH))
+  return (isOwn ? '' : undraftedWeekLabel(plans, monday)) || label
 }

@@ -9,8 +9,8 @@ import { planFormOf } from './plan-form'
 /** Merges changes that two people made to one session, or one person on two devices. */
 
 /**
- * The parts of `details` that are merged as a whole, by their label. Sport and workout are merged as one part, because
- * a workout only fits its own sport.
+ * The parts of `details` that are merged as a whole, by their label. Sport, workout and what is said about it are merged
+ * as one part, because they only fit each other.
  */
 const FIELDS: Record<string, readonly (keyof TrainSetDetails)[]> = {
   时间: ['slot', 'scheduledTime'],
@@ -18,7 +18,18 @@ const FIELDS: Record<string, readonly (keyof TrainSetDetails)[]> = {
   开放到团队加入: ['openToTeamJoin'],
   名称: ['name'],
   说明: ['description'],
-  训练内容: ['activityType', 'conditioningKind', 'trainTask', 'paceRange', 'teamPlanGroups'],
+  训练内容: [
+    'activityType',
+    'conditioningKind',
+    'trainTask',
+    'category',
+    'purpose',
+    'paceRange',
+    'planAuxiliary',
+    'planKeySession',
+    'planCoach',
+    'teamPlanGroups',
+  ],
 }
 
 const groupsOf = ({ details }: TrainSet): readonly TeamPlanVariant[] =>

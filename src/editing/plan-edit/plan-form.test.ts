@@ -107,3 +107,48 @@ test('a session taken over from a shared one loses the pace text when its paces 
   })
   expect(takenOver('RIDE')).not.toHaveProperty('planAuxiliary')
 })
+
+const part = (name: string, km: number, zone: string) =>
+  run({
+    name,
+    targetType: 'DISTANCE',
+    targetValue: { targetType: 'DISTANCE', value: km, unit: 'KM' },
+    intensityValue: { ...pace, zone } as TrainTaskNode['intensityValue'],
+    trainingTargets: undefined,
+  })
+const repeats = (count: number, km: number) => ({
+  ...group('主课', part('', km, 'Z6')),
+  repeatance: count,
+})
+const easy = part('', 8, 'Z2')
+
+test.each<[string, TrainTaskNode, TrainTaskNode, boolean]>([
+  ['a longer run', easy, part('', 12, 'Z2'), true],
+  ['an easy run with strides', easy, group('', easy, repeats(6, 0.1)), true],
+  [
+    'a run with strides and another warm-up',
+    group('', part('热身', 1, 'Z2'), easy, repeats(6, 0.1)),
+    group('', part('热身', 2, 'Z1'), easy, repeats(6, 0.1)),
+    true,
+  ],
+  ['fewer repeats', repeats(8, 0.4), repeats(6, 0.4), true],
+  ['intervals', easy, group('', part('热身', 2, 'Z2'), repeats(8, 0.4)), false],
+  ['a faster run', easy, part('', 8, 'Z4'), false],
+])('a session that becomes %s keeps its kind and purpose: $3', (_, before, after, isKept) => {
+  const details = { activityType: 'RUN', category: '有氧', purpose: '长距离耐力', trainTask: before }
+  const plan = { id: 3, date: '2026-12-24', details }
+  const changed = changedTrainSet(plan, { form: newPlanForm(plan.date), task: after }, false)
+  const { category, purpose } = isKept ? details : { category: null, purpose: null }
+  expect(changed.details).toMatchObject({ category, purpose })
+})
+
+test('a run that becomes a ride loses its drills and isn’t a key session any more', () => {
+  const details = { planAuxiliary: [{ name: '高抬腿' }], planKeySession: true, planCoach: { why: '速度' } }
+  const plan = { id: 3, date: '2026-12-24', details: { ...details, trainTask: run() } }
+  const form = { ...newPlanForm(plan.date), activityType: 'RIDE' }
+  expect(changedTrainSet(plan, { form, task: run() }, false).details).toMatchObject({
+    planAuxiliary: null,
+    planKeySession: null,
+    planCoach: {},
+  })
+})

@@ -1,9 +1,11 @@
 import { isRecord } from '@/lib/checks'
+import { isSame } from '@/lib/form'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { taskDurationSeconds } from '@/training/workout/targets'
 import { defaultQuickRun } from '../run/quick-run'
 import { paceOfNode } from '@/training/workout/pace'
+import { mainStepsOf } from '@/training/workout/strides'
 import { isStrengthCategory, strengthCategoryLabel } from '@/training/workout/sport'
 import { plainSessionText } from '@/training/session/display'
 
@@ -117,23 +119,53 @@ export const withoutForeignTargets = (task: TrainTaskNode, activityType: string)
   }),
 })
 
-// ---- How hard the workout is ----
+// ---- What is said about the workout ----
 
-const effortsOf = (task: TrainTaskNode | null | undefined) => {
-  const steps = nodesOf(task ?? null).filter((node) => !isGroup(node))
-  return new Set(steps.map((step) => JSON.stringify([paceOfNode(step), step.intensityValue?.zone])))
+/** What is said about a workout doesn't fit another one. The session still belongs to the coach's plan. */
+const withoutNotes = ({ planCoach }: TrainSetDetails): TrainSetDetails => ({
+  category: null,
+  purpose: null,
+  paceRange: null,
+  planAuxiliary: null,
+  planKeySession: null,
+  planCoach: planCoach && {},
+})
+
+/** In a fixed order, so that two lists can be compared */
+const differentOnes = (all: unknown[]) => [...new Set(all.map((one) => JSON.stringify(one)))].sort()
+
+const effortsOf = (task: TrainTaskNode) => {
+  const steps = nodesOf(task).filter((node) => !isGroup(node))
+  return differentOnes(steps.map((step) => [paceOfNode(step), step.intensityValue?.zone]))
 }
 
-/** Clears the pace text if the sport or the efforts have changed, because it was written for the old ones. */
-export function clearOutdatedPaceText(
+/** Steady or in repeats, and in which zones. Warm-up, cool-down and strides don't make it another kind of workout. */
+const kindOfWorkout = (task: TrainTaskNode) =>
+  differentOnes(
+    mainStepsOf(task).map(({ node, zone, isRepeated }) => [
+      isRepeated,
+      node.intensityValue?.zone ?? zone ?? paceOfNode(node),
+    ]),
+  )
+
+/**
+ * Clears what was written for the old workout: everything if the sport has changed, the pace text if any effort has, and
+ * category and purpose if it has become another kind of workout.
+ */
+export function clearOutdatedNotes(
   before: TrainSetDetails | null | undefined,
   activityType: string | null | undefined,
   task: TrainTaskNode | null,
-): Pick<TrainSetDetails, 'paceRange'> {
-  const [old, now] = [effortsOf(before?.trainTask), effortsOf(task)]
-  const isSameEffort = !old.size || (old.size === now.size && [...now].every((effort) => old.has(effort)))
-  const isSameSport = (activityType || 'RUN') === (before?.activityType || 'RUN')
-  return before?.paceRange && !(isSameEffort && isSameSport) ? { paceRange: null } : {}
+): TrainSetDetails {
+  if (!before) return {}
+  if ((activityType || 'RUN') !== (before.activityType || 'RUN')) return withoutNotes(before)
+  const { trainTask: old, paceRange, category, purpose } = before
+  if (!old || !task) return {}
+  return {
+    ...(paceRange && !isSame(effortsOf(old), effortsOf(task)) && { paceRange: null }),
+    ...((category || purpose) &&
+      !isSame(kindOfWorkout(old), kindOfWorkout(task)) && { category: null, purpose: null }),
+  }
 }
 
 // ---- What is sent ----
@@ -163,7 +195,7 @@ function besideForm(template: TrainSetDetails, activityType: string, task: Train
     category,
     planAuxiliary,
     paceRange,
-    ...clearOutdatedPaceText(template, activityType, task),
+    ...clearOutdatedNotes(template, activityType, task),
   }
 }
 
@@ -192,16 +224,6 @@ export function newTrainSet(
   }
 }
 
-/** What is said about a workout doesn't fit another one. The session still belongs to the coach's plan. */
-const withoutNotes = ({ planCoach }: TrainSetDetails): TrainSetDetails => ({
-  category: null,
-  purpose: null,
-  paceRange: null,
-  planAuxiliary: null,
-  planKeySession: null,
-  planCoach: planCoach && {},
-})
-
 /** Fields that the form doesn't know stay as they were, except for the source and notes on an earlier workout. */
 export function changedTrainSet(
   plan: TrainSet,
@@ -222,7 +244,7 @@ export function changedTrainSet(
       name: form.name.trim() || null,
       description: form.description.trim() || null,
       trainTask: task,
-      ...clearOutdatedPaceText(plan.details, form.activityType, task),
+      ...clearOutdatedNotes(plan.details, form.activityType, task),
       ...(isReplaced && withoutNotes(plan.details ?? {})),
     },
     correspondingTrainResultId: plan.correspondingTrainResultId ?? null,

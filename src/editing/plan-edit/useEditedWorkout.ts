@@ -186,9 +186,10 @@ export function useEditedWorkout(
     show: change,
     /** Replaces the workout with that of another session */
     take(other: TrainTaskNode) {
+      const wasQuick = own.value.isQuick
       named = { name: form.name, task: other, isSuggested: false, last: form.name }
       change({ isQuick: false, tree: normalizedTask(other), isReplaced: true })
-      if (isOwn.value && form.activityType === 'STRENGTH') takeIntoQuickEditor()
+      if ((isOwn.value || wasQuick) && form.activityType === 'STRENGTH') takeIntoQuickEditor()
     },
     showQuickEditor() {
       if (tree.value && (!isNew || form.activityType === 'RUN')) return takeIntoQuickEditor()

@@ -131,11 +131,15 @@ export function usePlanEdit(
     workout.editor.value === 'strength' && !workout.strength.value.exercises.length
   const faultOf = (task: TrainTaskNode | null) =>
     (workout.lacksAmount.value ? '先选跑多少' : workoutFault(task)) || (team?.fault.value ?? '')
-  /** A past session can't be changed any more. One that was missed can still be moved to today or later. */
-  const isOver = computed(() => plan && !team && !proposalId && isBackfill(form.date, today.value))
+  /** A session that was trained can't be changed any more. One that was missed can still be moved to today or later. */
+  const dayFault = computed(() => {
+    if (!plan || team || proposalId) return ''
+    if (plan.correspondingTrainResultId) return '练过的课不能改'
+    return isBackfill(form.date, today.value) ? '先选今天或以后的日期' : ''
+  })
   const hint = computed(() => {
     if (isSaving.value) return ''
-    if (isOver.value) return plan!.correspondingTrainResultId ? '过去的课不能改' : '过去的课不能改，先改日期'
+    if (dayFault.value) return dayFault.value
     if (workout.isLocked.value) return '当前模式不支持编辑重量'
     if (isEmptyStrength()) return '先添加动作'
     if (!form.date) return '先选日期'

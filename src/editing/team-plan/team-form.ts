@@ -8,7 +8,7 @@ import type {
 import { knownValueOrNull, trimmedText } from '@/lib/checks'
 import type { PlanSlot } from '@/training/plan/plan-pickers'
 import { sessionTimeAndPlace } from '@/training/workout/time-place'
-import { clearOutdatedPaceText } from '../plan-edit/plan-form'
+import { clearOutdatedNotes } from '../plan-edit/plan-form'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 
@@ -109,7 +109,7 @@ export function groupsPayload(
           conditioningKind,
           name,
           trainTask,
-          ...clearOutdatedPaceText(before, activityType, trainTask ?? null),
+          ...clearOutdatedNotes(before, activityType, trainTask ?? null),
         },
       }
     }),

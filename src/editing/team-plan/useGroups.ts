@@ -60,7 +60,8 @@ export function useGroups(
   function edit(task: TrainTaskNode | null) {
     if (task) workout.take(task)
     if (task && planForm.activityType === 'RUN') workout.showQuickEditor()
-    begunWith = currentTask()
+    // The tree editor shows the workout only after the next update.
+    begunWith = workout.task.value
   }
   function select(groupId: string) {
     if (groupId === activeId.value) return
@@ -68,10 +69,25 @@ export function useGroups(
     activeId.value = groupId
     edit(storedTask(indexOf(groupId)))
   }
-  /** A change of the sport discards the workouts of all groups except the selected one. */
+  /** For each sport that was left: the groups' workouts, and the group whose workout is still in the sport's editor */
+  const left = new Map<string, { openId: string; tasks: Map<string, TrainTaskNode | null> }>()
+  /** Another sport starts with the open group's workout. Going back restores those of all groups. */
   watch(
     () => planForm.activityType,
-    () => form.groups.forEach((group) => (group.task = null)),
+    (sport, before) => {
+      left.set(before, {
+        openId: activeId.value,
+        tasks: new Map(form.groups.map(({ id, task }) => [id, task])),
+      })
+      const { openId = activeId.value, tasks } = left.get(sport) ?? {}
+      for (const group of form.groups) group.task = tasks?.get(group.id) ?? null
+      begunWith = null
+      if (openId === activeId.value) return
+      const opened = form.groups.find(({ id }) => id === openId)
+      if (opened) opened.task = workout.task.value
+      onLeave()
+      edit(storedTask(indexOf(activeId.value)))
+    },
     { flush: 'sync' },
   )
 

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { markSignedOut } from '@/lib/session'
-import { useRatingPrompt } from '../rating/rating'
+import { declineRating, markRated, useRatingPrompt } from '../rating/rating'
 import PlanPage from './PlanPage.vue'
 
 const { due } = useRatingPrompt()
@@ -26,6 +26,20 @@ test('a runner who leaves a plan is asked to rate it, but the next runner isn’
 
   const again = await open()
   markSignedOut()
+  again.unmount()
+  expect(due.value).toBeNull()
+})
+
+test.each([
+  ['rated', markRated],
+  ['declined to rate', declineRating],
+])('a runner who has %s a plan isn’t asked about it again', async (_, answer) => {
+  const page = await open()
+  page.unmount()
+  answer(due.value!)
+  expect(due.value).toBeNull()
+
+  const again = await open()
   again.unmount()
   expect(due.value).toBeNull()
 })

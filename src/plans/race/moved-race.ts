@@ -44,7 +44,8 @@ export function useMovedRace(plan: () => PlanOnShow) {
       if (!race.value) return ''
       const { raceProject, raceDate } = race.value
       const day = monthDayInSentence(plan().skeleton.raceDate!)
-      return `档案里的${raceProject}在 ${monthDayInSentence(raceDate)}，这份课表还按 ${day}排。`
+      // The runner may have postponed the race, or the plan is for another one that the profile doesn't have.
+      return `这份课表按 ${day}的比赛排；档案里的${raceProject}在 ${monthDayInSentence(raceDate)}。`
     }),
     /** The day from which a plan for the new date can be made; null if that is possible today */
     possibleFrom: computed(() =>

@@ -10,7 +10,7 @@ import {
   targetResultSeconds,
   type RaceGoalForm,
 } from '@/training/races/race-goals'
-import { planRace } from '@/training/plan/goals'
+import { planRace, raceTimeAt } from '@/training/plan/goals'
 
 /** What the runner wants to achieve in the plan's race */
 export interface RaceAim {
@@ -26,16 +26,6 @@ export const isForDistance = (goal: RaceGoalForm, km: number) =>
 /** In seconds; 0 if the goal has no target */
 export const targetSecondsFor = (goal: RaceGoalForm, km: number) =>
   targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1)
-/**
- * A time that is calculated from a pace in whole seconds may be off by half a second per kilometre. Runners aim at
- * round times, so it is rounded.
- */
-const ROUND_SECONDS = [1, 2, 5, 10, 30, 60]
-
-function roundTime(pace: number, km: number): number {
-  const step = ROUND_SECONDS.find((seconds) => seconds >= km) ?? 60
-  return Math.round((pace * km) / step) * step
-}
 
 /** The plan's target, or else the runner's goal for that race. If both agree, the goal is used, because it is exact. */
 export function raceAim(
@@ -55,7 +45,7 @@ export function raceAim(
   )
   const wanted = goal ? targetSecondsFor(goal, km) : 0
   if (wanted && (!pace || Math.abs(wanted / km - pace) < 1)) return { pace: wanted / km, time: wanted }
-  return { pace, time: pace && roundTime(pace, km) }
+  return { pace, time: pace && raceTimeAt(pace, km) }
 }
 
 export function useRaceAim(plan: () => PlanSkeleton) {

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { useStored } from '@/lib/storage'
@@ -22,16 +22,25 @@ export function declineRating(planId: number) {
 
 /** The plan that the runner has just left without rating it */
 const leftPlan = ref<number | null>(null)
+/** Plans that were rated here. Their records may not say so yet. */
+const rated = ref<readonly number[]>([])
 onAccountChange(() => {
   leftPlan.value = null
+  rated.value = []
 })
+const mayAsk = (planId: number) => !isRatingDeclined(planId) && !rated.value.includes(planId)
+
+export function markRated(planId: number) {
+  rated.value = [...rated.value, planId]
+}
 
 export function askForRating(planId: number) {
-  if (!isRatingDeclined(planId)) leftPlan.value = planId
+  if (mayAsk(planId)) leftPlan.value = planId
 }
 
 export const useRatingPrompt = () => ({
-  due: leftPlan,
+  /** The runner may have rated or declined the plan since they left it. */
+  due: computed(() => (leftPlan.value !== null && mayAsk(leftPlan.value) ? leftPlan.value : null)),
   onClose() {
     leftPlan.value = null
   },

@@ -23,14 +23,18 @@ export function useAnchorPrompt() {
     return mayAsk.value && anchorSource === 'missing' && !dismissed ? data.value! : null
   })
 
-  const answer = {
+  const changing = (...keys: (readonly unknown[])[]) => ({
     failed: '保存失败，请重试',
     quiet: true,
-    touches: () => [profileKey, promptKey],
+    touches: () => keys,
     // The change may have been made even if its answer was lost.
-    onFailed: () => navigator.onLine && Promise.all([invalidate(...profileKey), invalidate(...promptKey)]),
-  }
-  const confirming = useWrite(athleteProfileApi.confirmPaceAnchorCandidate, answer)
-  const dismissing = useWrite(athleteProfileApi.dismissPaceAnchorPrompt, answer)
+    onFailed: () => navigator.onLine && Promise.all(keys.map((key) => invalidate(...key))),
+  })
+  const confirming = useWrite(
+    athleteProfileApi.confirmPaceAnchorCandidate,
+    // The paces of all coming sessions follow from the best times.
+    changing(profileKey, [TRAINING_KEY]),
+  )
+  const dismissing = useWrite(athleteProfileApi.dismissPaceAnchorPrompt, changing(profileKey, promptKey))
   return { profile, state, prompt, confirming, dismissing }
 }

@@ -139,7 +139,7 @@ export function useRecordChanges(
   async function split(activity: ActivityEntry) {
     const isWanted = await confirm({
       title: '拆开合并？',
-      description: '合并后写的名称、体感和笔记会一并清除，无法恢复。',
+      description: '合并后加上的名称、体感、笔记和照片会一并清除，无法恢复。',
       confirmText: '拆开',
       variant: 'destructive',
     })

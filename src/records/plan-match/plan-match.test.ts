@@ -110,10 +110,10 @@ test.each([
   [
     '长距离',
     group(1, run('热身', 17, 300, 310), run('训练', 10, 260, 265)),
-    "10 公里 · 4'20–4'25/公里 · 全程 27 公里",
+    "10 公里 · 4'20–4'25/公里 · 共 27 公里",
   ],
-  ['间歇', group(1, run('热身', 2, 300, 310), reps), "6 × 1000 米 · 3'49–3'53/公里 · 全程 10.4 公里"],
-  ['6 × 1000 米', group(1, run('热身', 2, 300, 310), reps), "3'49–3'53/公里 · 全程 10.4 公里"],
+  ['间歇', group(1, run('热身', 2, 300, 310), reps), "6 × 1000 米 · 3'49–3'53/公里 · 共 10.4 公里"],
+  ['6 × 1000 米', group(1, run('热身', 2, 300, 310), reps), "3'49–3'53/公里 · 共 10.4 公里"],
 ])('the figures of the planned session %s say what it is about', (name, trainTask, facts) => {
   const details = { activityType: 'RUN', name, trainTask }
   expect(planFacts({ id: 1, date: '2026-12-22', name, details }).join(' · ')).toBe(facts)

@@ -15,7 +15,7 @@ export const planTitle = ({ name, details }: MatchPlan): string =>
   sessionCardSummary(details).title ?? (trimmedText(name) || '跑步计划')
 
 /**
- * 6 × 1000 米 (unless the title says it), 3'50–3'55/公里, 全程 12.9 公里; only the total and the pace if the session isn't
+ * 6 × 1000 米 (unless the title says it), 3'50–3'55/公里, 共 12.9 公里; only the total and the pace if the session isn't
  * about a part of it: 9.4 公里, 5'10–5'20/公里 for an easy run with strides
  */
 export function planFacts(plan: MatchPlan): string[] {
@@ -23,7 +23,7 @@ export function planFacts(plan: MatchPlan): string[] {
   const part = reps ? repsText(reps) : stretch && quantityText(stretch)
   const [total, speed] = [whole, pace].map((quantity) => quantity && quantityText(quantity))
   const facts = part
-    ? [!planTitle(plan).includes(part) && part, speed, total && `全程 ${total}`]
+    ? [!planTitle(plan).includes(part) && part, speed, total && `共 ${total}`]
     : [total, speed]
   return facts.filter((fact): fact is string => Boolean(fact))
 }

@@ -7,15 +7,12 @@ import { classifyRunIntensityByName } from '../entries/entry-effort'
 import { planEntryKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
 import { ENOUGH_DONE_SHARE } from '../entries/likeness'
-import { isPlannedRace, planEntryFromSchedule } from '../entries/plan-entries'
+import { isPlannedRace, planEntryFromSchedule, workoutIntensity } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountNotInName, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
 import { isPlannedRun } from '../workout/sport'
-import { walkWorkout } from '../workout/walk'
-import { zoneNumber } from '../workout/zone-names'
-import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
-import { zoneFromText } from '../zones/intensity-distribution'
+import { intensityColor, zoneColors } from '../zones/anchors'
 import { sortByPriority } from './order'
 
 /** The sessions of a calendar day: what was done is drawn in ink, what is planned in pencil. */
@@ -164,18 +161,6 @@ function halfOfPlan(details: TrainSetDetails, startMinute: number | null): 'AM' 
   return halfFromText(details.name) ?? halfFromText(details.description)
 }
 
-/** From its category, or else its hardest step apart from warm-up, cool-down and recoveries, or else its text */
-function plannedIntensity({ intensity }: PlanEntry, details: TrainSetDetails, name: string): IntensityClass {
-  if (intensity !== 'unknown') return intensity
-  let highest = 0
-  walkWorkout(details.trainTask, ({ node, zone, isWarmupOrRest }) => {
-    if (!isWarmupOrRest) highest = Math.max(highest, zoneNumber(node.intensityValue?.zone ?? zone))
-  })
-  return zoneIntensityClass(
-    highest ? `Z${highest}` : zoneFromText([name, details.name, details.description].join(' ')),
-  )
-}
-
 function completionOf({ completionPercentage }: TrainSet): number | null {
   const percentage = finiteNumberOrNull(completionPercentage)
   return percentage === null ? null : Math.min(100, Math.max(0, Math.round(percentage)))
@@ -187,7 +172,8 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   const name = (entry.raw && facts.title) || entry.name || '有计划'
   const startMinute = minuteOfClock(trimmedText(details.scheduledTime))
   const isRun = isPlannedRun(details)
-  const intensity = isRun ? plannedIntensity(entry, details, name) : 'unknown'
+  const known = entry.intensity === 'unknown' ? workoutIntensity(details, name) : entry.intensity
+  const intensity = isRun ? known : 'unknown'
   const half = halfOfPlan(details, startMinute)
   return {
     kind: 'planned',

@@ -7,12 +7,13 @@ import { formatClockDuration } from '../format'
 import { distance, quantityText, type Quantity } from '../quantities'
 import { zoneFromText } from '../zones/intensity-distribution'
 import { plainSessionText } from '../session/display'
-import { sessionFacts } from '../session/facts'
+import { leadingFigure, sessionFacts } from '../session/facts'
 import { childrenOf } from '../workout/tree'
 import { formatPaceText, isPlaceholderSessionName } from '../workout/coach-words'
-import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
+import { isPlannedRun, normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
 import { SLOT_TEXTS } from '../workout/time-place'
-import { zoneFromRunningName, zoneNumber } from '../workout/zone-names'
+import { zoneNumber } from '../workout/zone-names'
+import { mainStepsOf } from '../workout/strides'
 import { primaryTarget } from '../workout/targets'
 import { completeTotals } from '../workout/walk'
 import { assignedPlanVariant } from './team-plans'
@@ -61,8 +62,11 @@ function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
 export const planTargetText = ({ details }: Pick<TrainSet, 'details'>): string =>
   targetOf(details ?? {}).targetLabel
 
-export const planTarget = ({ targetKm, targetLabel }: PlanEntry): Quantity =>
-  targetKm === null ? { value: targetLabel, unit: '' } : distance(targetKm)
+/** The target or, without one, the session's most important figure: 13 组 of strength training */
+export function planTarget({ targetKm, targetLabel, facts }: PlanEntry): Quantity | null {
+  if (targetKm !== null) return distance(targetKm)
+  return targetLabel ? { value: targetLabel, unit: '' } : leadingFigure(facts)
+}
 
 function structureLabelOf(task: TrainTaskNode | null | undefined): string {
   const repeat = finiteNumberOrNull(task?.repeatance)
@@ -138,34 +142,15 @@ export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = f
   }
 }
 
-const DEEPEST_ZONE = 4
-const EASY_STEPS = new Set(['热身', '放松', '原地恢复', '恢复', '慢跑恢复', '休息', '组间'])
-
-const hasAbsolutePace = (node: TrainTaskNode | undefined): boolean =>
-  node?.intensityType === 'RUNNING_PACE' && node.intensityValue?.mode === 'ABSOLUTE'
-
-/**
- * The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count; they are
- * recognised by their names.
- */
-function maxZoneOfTree(node: TrainTaskNode | null | undefined, isRun: boolean, depth = 0): number {
-  if (!node || depth > DEEPEST_ZONE) return 0
-  if (isRun && depth > 0 && EASY_STEPS.has(node.name ?? '')) return 0
-  const children = childrenOf(node)
-  // If the pace is absolute, the zone is in the name.
-  const isNamedZone = isRun && (hasAbsolutePace(children[0]) || (depth === 0 && hasAbsolutePace(node)))
-  const zone = (isNamedZone && zoneFromRunningName(node.name)) || node.intensityValue?.zone
-  const own = zoneNumber(zone)
-  return Math.max(
-    own >= 1 && own <= 7 ? own : 0,
-    ...children.map((child) => maxZoneOfTree(child, isRun, depth + 1)),
+/** How hard the workout is: from the hardest of its main steps, or else from its names and description */
+export function workoutIntensity(details: TrainSetDetails, title = ''): IntensityClass {
+  const isRun = isPlannedRun(details)
+  const zones = mainStepsOf(details.trainTask).map(
+    ({ node, zone }) => node.intensityValue?.zone ?? (isRun ? zone : undefined),
   )
-}
-
-function teamPlanIntensity(details: TrainSetDetails): IntensityClass {
-  const highest = maxZoneOfTree(details.trainTask, details.activityType === 'RUN')
+  const highest = Math.max(0, ...zones.map(zoneNumber))
   return zoneIntensityClass(
-    highest ? `Z${highest}` : zoneFromText(`${details.name ?? ''} ${details.description ?? ''}`),
+    highest ? `Z${highest}` : zoneFromText([title, details.name, details.description].join(' ')),
   )
 }
 
@@ -185,7 +170,7 @@ export function planEntryFromTeamPlan(
     ? { ...variant.details, slot, scheduledTime, location, trainingGroupName: variant.name }
     : team
   const category = trimmedText(details.category)
-  const intensity = CATEGORY_INTENSITIES[category] ?? teamPlanIntensity(details)
+  const intensity = CATEGORY_INTENSITIES[category] ?? workoutIntensity(details)
   const ownLabel = strengthCategoryLabel(details.conditioningKind) || category || '团队安排'
   const isEngaged = userId !== null && Boolean(plan.engagedUsers?.includes(userId))
   return {

@@ -31,6 +31,18 @@ export const PLAN_RACES: readonly {
 ]
 export const planRace = (project: unknown) => PLAN_RACES.find((race) => race.project === project)
 
+/** In seconds */
+const ROUND_TIMES = [1, 2, 5, 10, 30, 60]
+
+/**
+ * The time that somebody aims at with this pace. A time that is calculated from a pace in whole seconds may be off by
+ * half a second per kilometre. Runners aim at round times, so it is rounded.
+ */
+export function raceTimeAt(pace: number, km: number): number {
+  const step = ROUND_TIMES.find((seconds) => seconds >= km) ?? 60
+  return Math.round((pace * km) / step) * step
+}
+
 export const PLAN_GOALS = [
   { value: 'FASTER', label: '跑得更快', hint: '5 公里、10 公里提速' },
   { value: 'FARTHER', label: '跑得更远', hint: '逐步拉长长距离' },

@@ -11,6 +11,7 @@ import {
 import { buildSetMetronome, formatAuxDose, type SetMetronome } from '@/training/strength/dose'
 import { paceFromText } from '@/training/workout/coach-words'
 import { mentionsHill } from '@/training/workout/hills'
+import { normalizeSportType } from '@/training/workout/sport'
 import { describePacePosition, firstPaceRange } from './pace-ruler'
 import { repeatsOf, segmentsOfRun, stretchRoles, type StretchRole } from './segments'
 import { paceZoneName } from './zone'
@@ -49,9 +50,10 @@ export function amountText(segment: PlanSegment): string {
 
 /**
  * The segment's own pace; for repeats without one, the session's; or else that of its zone, if the zone has a
- * single band. Uphill repeats get no pace from their zone.
+ * single band. Uphill repeats get no pace from their zone, and only runs have a pace at all.
  */
 function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly PaceBandRow[]): string {
+  if (normalizeSportType(session.activityType || 'RUN') !== 'RUN') return ''
   const { pace, workPaceRange, paceBand, zone } = segment
   const isRepeated = repeatsOf(segment) > 1
   const ofWork = isRepeated ? session.pace : null

@@ -165,10 +165,9 @@ export function useProposals(source: 'library' | 'calendar') {
 
     async discard(planId: number) {
       const days = daysOf(planId)
-      const answer = await discarding.write(planId)
-      if (!answer) return
+      if (!(await discarding.write(planId))) return
       void invalidateTraining({ days })
-      toast.success(`已撤销 ${answer.data?.deleted ?? 0} 天待确认`)
+      toast.success(`已撤销 ${days.length} 天待确认`)
     },
     async discardOne(proposal: PlanProposal) {
       if (!(await discardingOne.write(proposal.id))) return

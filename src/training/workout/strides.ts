@@ -1,9 +1,10 @@
 import type { PlanSegment } from '@/lib/api/plan-sessions'
+import type { TrainTaskNode } from '@/lib/api/records'
 import { sumOf } from '@/lib/checks'
 import { EASY_PACE } from '../quantities'
 import { taskDistanceKm, taskDurationSeconds } from './targets'
 import { isRestStep } from './tree'
-import type { WalkedStep } from './walk'
+import { walkWorkout, type WalkedStep } from './walk'
 import { zoneNumber } from './zone-names'
 
 /** Longer repeats are a workout of their own. */
@@ -44,6 +45,19 @@ export function stretchOfStep({ node, times, zone, isRepeated, isWarmupOrRest }:
     zone: node.intensityValue?.zone ?? zone,
     kind: isRestStep(node) ? 'recovery' : isRepeated ? 'rep' : 'run',
   }
+}
+
+/**
+ * The steps that say how hard a run is: not its warm-up, cool-down, recoveries or strides. A warm-up before strides is
+ * the run itself if there is no other.
+ */
+export function mainStepsOf(task: TrainTaskNode | null | undefined): WalkedStep[] {
+  const steps: WalkedStep[] = []
+  walkWorkout(task, (step) => void steps.push(step))
+  const main = steps.filter(({ isWarmupOrRest }) => !isWarmupOrRest)
+  if (!areStrides(steps.map(stretchOfStep))) return main
+  const runs = main.filter(({ isRepeated }) => !isRepeated)
+  return runs.length ? runs : steps.filter(({ isRepeated }) => !isRepeated)
 }
 
 /** The segment itself, and the recoveries between its repeats */
