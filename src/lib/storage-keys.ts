@@ -71,6 +71,7 @@ export const STORAGE_KEYS = {
     'klvr.beta-group.dismissed.{runner}',
     'klvr.calendar.parted.v1:{runner}',
     'klvr.clipboard.first-access.{runner}',
+    'klvr.closed-session-link.{runner}.{session}',
     'klvr.feeling-prompt.{runner}.{activity}',
     // Only the ids of the service's import jobs
     'klvr.import.unfinished.{runner}',

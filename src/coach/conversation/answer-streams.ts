@@ -24,8 +24,10 @@ interface Asked {
   exchange: Exchange
   /** Set by `askAgain`; `before` is what this page knew of the earlier attempt. */
   retried?: { before: Exchange | null }
-  /** A request that must have ended first: the one that stops the previous answer */
+  /** Must succeed first, such as the request that stops the previous answer */
   after?: Promise<unknown>
+  /** The cached conversation lacks an earlier question, so it is read again after the answer. */
+  isCacheBehind: boolean
 }
 
 /** A question that is being answered, or whose answer broke off */
@@ -147,7 +149,9 @@ export function useAnswerStreams(
   async function finish(chatId: number, active: ActiveTurn, turn: StreamingTurn, wasTold: boolean) {
     show(chatId, { ...turn, isComplete: wasTold })
     const stored = await (
-      active.stored ? cacheTurn(chatId, active.stored, active.exchange.former) : readConversationAgain(chatId)
+      active.stored && !active.isCacheBehind
+        ? cacheTurn(chatId, active.stored, active.exchange.former)
+        : readConversationAgain(chatId)
     ).catch(() => null)
     if (activeTurns.get(chatId) !== active) return
     const isWhole = stored && storedAnswerState(stored.messages, active.exchange) === 'whole'

@@ -4,6 +4,8 @@ import { expect, test } from 'vitest'
 import { defineComponent, watch } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import { chatApi } from '@/lib/api/coach'
+import type { ChatTurnRequest } from '@/lib/api/coach-stream'
+import { chatStream } from '@/lib/coach/stream'
 import { post } from '@/lib/requests/requests'
 import { markSignedIn, markSignedOut, signOutAndForget } from '@/lib/session'
 import { useQuestionPictures } from '@/coach/composer/useQuestionPictures'
@@ -315,6 +317,37 @@ test('a failed answer is shown as such, and the question can be asked again', as
   expect(asked.at(-1)).toMatchObject({ retry: true })
   expect(chat.messages.value.at(-1)!.localOnly).toBeUndefined()
   expect(questions(chat).filter((text) => text === '周末怎么安排')).toHaveLength(1)
+  await signPageOut()
+})
+
+test('a retry deletes nothing that was asked since: neither here, after an interruption, nor on another device', async () => {
+  const { chat, asked, first } = await openCoach({ pace: 0.1 })
+  await chat.send('组间歇多久')
+  await speaking(chat)
+  chat.enqueue('跑前吃什么')
+  await chat.sendNow(chat.queue.value.items[0]!.id)
+  await answered(chat)
+  expect(questions(chat).slice(-2)).toEqual(['组间歇多久', '跑前吃什么'])
+
+  const elsewhere = { ...asked[0]!, message: { ...asked[0]!.message, id: 'msg_elsewhere', content: '鞋呢' } }
+  for await (const _ of chatStream(first, elsewhere as unknown as ChatTurnRequest));
+  await post('/sample/delay', { path: `/langchain/conversations/${first}`, ms: 500, times: 1 })
+  const retried = chat.retry()
+  // The answer’s place appears before it is known whether the question may be asked again.
+  await expect.poll(() => chat.isAnswering.value, { interval: 5 }).toBe(true)
+  expect(asked).toHaveLength(3)
+  await expect(retried).resolves.toBe(false)
+  expect([chat.isAnswering.value, chat.problem.value]).toEqual([false, '后面又问过别的，没有重试'])
+  expect(questions(chat).slice(-3)).toEqual(['组间歇多久', '跑前吃什么', '鞋呢'])
+
+  // The runner thinks better of it.
+  const answer = chat.messages.value.at(-1)
+  await post('/sample/delay', { path: `/langchain/conversations/${first}`, ms: 500, times: 1 })
+  void chat.retry()
+  await expect.poll(() => chat.isAnswering.value, { interval: 5 }).toBe(true)
+  chat.stop()
+  expect(chat.messages.value.at(-1)).toEqual(answer)
+  expect(asked).toHaveLength(3)
   await signPageOut()
 })
 

@@ -19,6 +19,18 @@ function turnOf(messages: readonly ChatMessage[], { question }: Exchange) {
   return { start, end: length < 0 ? messages.length : start + 1 + length }
 }
 
+/** Whether something was asked after the question with `id`. `shown` are the messages that this page knew before. */
+export function isFollowed(
+  stored: readonly ChatMessage[],
+  id: string,
+  shown: readonly ChatMessage[],
+): boolean {
+  const index = stored.findIndex((message) => message.id === id)
+  const known = new Set(shown.map((message) => message.id))
+  const later = index < 0 ? stored.filter((message) => !known.has(message.id)) : stored.slice(index + 1)
+  return later.some(isUserMessage)
+}
+
 /**
  * How much of the answer the service has stored. An answer is whole if it ends with the coach's words or was stopped.
  * After a card, words may still follow: only the stream says whether that was all.

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { chatApi, type ChatMessage } from '@/lib/api/coach'
+import { RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { invalidate } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
@@ -15,11 +16,11 @@ import {
   type Outcome,
 } from '@/coach/composer/question-queue'
 import { useOutboxes } from '@/coach/composer/useOutboxes'
-import { storedAnswerState } from './exchanges'
+import { isFollowed, storedAnswerState } from './exchanges'
 import { waitForExtras } from './extras'
 import { useStreamingTurns } from './useStreamingTurns'
 import { detectMissingConsent, useAnswerStreams, type ActiveTurn } from './answer-streams'
-import { conversationKey, readConversationAgain } from './reading'
+import { cachedConversation, conversationKey, readConversationAgain } from './reading'
 import { isReplyTextAwaited, isUserMessage, newMessage } from './records'
 import { recordTurnProcess, type ProcessRecords } from './reduce'
 import type { Question } from './request'
@@ -82,8 +83,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   /**
-   * Asks the last question again; the new answer replaces the old one. False if there is no question, or if one is
-   * still being answered.
+   * Asks the last question again; the new answer replaces everything after it. False if there is no question, or if one
+   * is still being answered. Rejects if something was asked since, for example on another device.
    */
   async function askAgain(chatId: number, messages: readonly ChatMessage[]): Promise<boolean> {
     const index = messages.map(isUserMessage).lastIndexOf(true)
@@ -91,17 +92,27 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     if (!question?.id || activeTurnOf(chatId)) return false
     const { id, content: text, attachments, formAnswer } = question
     const former = messages.slice(index + 1).flatMap((message) => message.id ?? [])
+    const isLast = readConversationAgain(chatId).then((stored) => {
+      if (isFollowed(stored.messages, id, messages)) throw new RefusedError('后面又问过别的，没有重试')
+    })
     await begin(chatId, {
       item: { id, text, attachments: attachments ?? [], formAnswer },
       exchange: { question: { ...question, id }, former, reply: null },
       retried: { before: exchangesOf(chatId).find((one) => one.question.id === id) ?? null },
+      after: Promise.all([stops.get(chatId), isLast]),
     })
     return true
   }
 
-  function begin(chatId: number, asked: Pick<ActiveTurn, 'item' | 'exchange' | 'retried'>): Promise<void> {
+  function begin(
+    chatId: number,
+    asked: Pick<ActiveTurn, 'item' | 'exchange' | 'retried' | 'after'>,
+  ): Promise<void> {
+    // The answer to an earlier question was interrupted: only the service knows its place.
+    const stored = new Set(cachedConversation(chatId)?.messages.map(({ id }) => id))
+    const isCacheBehind = exchangesOf(chatId).some(({ question }) => !stored.has(question.id))
     setExchange(chatId, asked.exchange, asked.exchange)
-    return listening.begin(chatId, { ...asked, after: stops.get(chatId) })
+    return listening.begin(chatId, { after: stops.get(chatId), ...asked, isCacheBehind })
   }
 
   /** Sends the next question of the queue, unless an earlier one is unfinished or the queue waits for the runner. */
@@ -176,7 +187,9 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     leave(chatId, active, turn, isComplete ? 'done' : 'stopped')
     active.connection?.abort()
     const reply = newMessage('assistant', content.trim(), isComplete ? {} : { stopped: true })
-    setExchange(chatId, active.exchange, { ...active.exchange, reply })
+    // If a retry is stopped before it has arrived, the earlier answer is still there.
+    const { exchange, retried, isReceived } = active
+    setExchange(chatId, exchange, retried && !isReceived ? retried.before : { ...exchange, reply })
     show(chatId, null)
     change(chatId, (box) => afterTurn(box, outcome))
   }

@@ -2,7 +2,7 @@ import { ref, shallowRef, watch } from 'vue'
 import { submitTrainImportJobs, uploadGarminExport, uploadTrainDataFromCsv } from '@/lib/api/activity-files'
 import { keepPageWhile } from '@/lib/leaving'
 import { outbox } from '@/lib/outbox'
-import { dataOf } from '@/lib/requests/envelope'
+import { dataOf, RefusedError } from '@/lib/requests/envelope'
 import { isCanceled, responseOf } from '@/lib/requests/request-error'
 import { isUnanswered } from '@/lib/requests/unanswered'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
@@ -16,6 +16,7 @@ import {
   missingDetailsText,
   resultOf,
   returnToList,
+  withResult,
   type FileWithContent,
 } from './import-files'
 import type { ImportState } from './import-state'
@@ -142,12 +143,19 @@ export function useFileSending(
   )
 
   async function sendDated(file: FileWithContent, userId: number) {
-    const { notes, activityDate } = file
-    const data = await dataOf(
-      uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),
-    )
-    change([{ ...file, result: resultOf({ fileName: file.fileName, status: 'success', trainData: data }) }])
-    void invalidateTraining()
+    const { notes, activityDate, fileName } = file
+    try {
+      const data = await dataOf(
+        uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),
+      )
+      change([{ ...file, result: resultOf({ fileName, status: 'success', trainData: data }) }])
+      void invalidateTraining()
+    } catch (failure) {
+      if (!(failure instanceof RefusedError)) throw failure
+      // Only this file is refused, so the others go on. If it returns to the list, it keeps its day.
+      const status = failure.code === 'duplicate-activity' ? 'duplicate' : 'failed'
+      change([{ ...withResult(file, { fileName, status, errorMsg: failure.code }), needsDate: true }])
+    }
   }
 
   /** Throws if the files are to be sent again later. */

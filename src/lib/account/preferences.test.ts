@@ -60,6 +60,33 @@ test('a changed preference that the service couldn’t store stays, and is sent 
   await expect.poll(stored).toMatchObject({ petAccessory: 'baton' })
 })
 
+test('a change that couldn’t be sent is sent at the runner’s next start, and isn’t held up by one that is refused', async () => {
+  const { stored } = await begin()
+  const runner = syncedUserId.value
+  let isAway = true
+  const attempts: string[] = []
+  watchRequests((line, { body }) => {
+    if (!line.startsWith('PATCH')) return
+    attempts.push(String(body))
+    if (isAway) return Response.error()
+    if (String(body).includes('unknown')) return Response.json({ msg: 'invalid-request' }, { status: 400 })
+  })
+  setDisplayPreference('homeLayout', ['week'])
+  setDisplayPreference('unknown', true)
+  await expect.poll(() => attempts).toHaveLength(1)
+
+  // Somebody else uses the page in between.
+  await loadDisplayPreferences(await signPageInAs('captain'))
+  isAway = false
+  await signPageInAs('newcomer')
+  await loadDisplayPreferences(runner)
+  expect(preferences.value).toMatchObject({ homeLayout: ['week'] })
+  await expect.poll(stored).toEqual({ homeLayout: ['week'] })
+  await expect.poll(() => attempts).toHaveLength(4)
+  await loadDisplayPreferences(runner)
+  expect(preferences.value).toEqual({ homeLayout: ['week'] })
+})
+
 test('a runner who signs in sees no preferences of the previous runner', async () => {
   const { stored } = await begin()
   setDisplayPreference('sectNames', true)

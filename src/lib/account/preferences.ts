@@ -1,13 +1,18 @@
 import { computed, shallowRef, type Ref } from 'vue'
 import { displayPreferencesApi, type DisplayPreferences } from '../api/preferences'
 import { isRecord } from '../checks'
-import { unwrapEnvelope } from '../requests/envelope'
+import { RefusedError, unwrapEnvelope } from '../requests/envelope'
+import { responseOf } from '../requests/request-error'
+import { readSaved, removeSaved, saveForRunner } from '../runner-storage'
 import { onSignOut, runnerId } from '../session'
 import { readStoredJson, writeStored } from '../storage'
 
 /** A copy in local storage, so that the first screen already shows what the runner chose */
 const COPY_KEY = 'klvr.display-preferences'
 const SEND_DELAY_MS = 400
+const UNSENT = 'unsent-preferences'
+/** Not longer, because the runner may choose otherwise on another device. */
+const UNSENT_DAYS = 7
 
 function readCopy(): { userId: number | null; preferences: DisplayPreferences } {
   const copy = readStoredJson(COPY_KEY)
@@ -23,8 +28,8 @@ const preferences = shallowRef(copy.preferences)
 const syncedUserId = shallowRef<number | null>(null)
 /** The runner whose preferences these are. After an expired session they stay until another runner signs in. */
 let ownerId = copy.userId
-/** Changes that the service hasn't confirmed. */
-const unsent = new Map<string, unknown>()
+/** Changes that the service hasn't confirmed. They are saved on this device for the next start. */
+let unsent = savedChanges(ownerId)
 let sendTimer: ReturnType<typeof setTimeout> | undefined
 let latestLoad = 0
 
@@ -33,12 +38,22 @@ export const useDisplayPreferences = (): {
   syncedUserId: Readonly<Ref<number | null>>
 } => ({ preferences, syncedUserId })
 
+function savedChanges(userId: number | null): Map<string, unknown> {
+  const saved = userId === null ? null : readSaved(UNSENT, userId)
+  return new Map(isRecord(saved) ? Object.entries(saved) : [])
+}
+function saveChanges() {
+  if (unsent.size) saveForRunner(UNSENT, Object.fromEntries(unsent), ownerId, UNSENT_DAYS)
+  else removeSaved(UNSENT, ownerId)
+}
+
 /** Null removes the key. */
 export function setDisplayPreference(key: string, value: unknown) {
   const change = value ?? null
   publish(withChanges(preferences.value, [[key, change]]))
   if (ownerId === null) return
   unsent.set(key, change)
+  saveChanges()
   sendSoon()
 }
 
@@ -69,7 +84,7 @@ export async function loadDisplayPreferences(userId: number | null) {
 
 function beginFor(userId: number | null) {
   ownerId = userId
-  unsent.clear()
+  unsent = savedChanges(userId)
   preferences.value = {}
   syncedUserId.value = null
 }
@@ -96,17 +111,25 @@ function publish(next: DisplayPreferences) {
 
 function sendSoon() {
   clearTimeout(sendTimer)
-  sendTimer = setTimeout(send, SEND_DELAY_MS)
+  sendTimer = setTimeout(() => void send(), SEND_DELAY_MS)
 }
 
-async function send() {
+async function send(changes = [...unsent]) {
   const sender = ownerId
   // Changes are only sent in the session of the runner who made them.
-  if (!unsent.size || sender !== runnerId.value) return
-  const sent = new Map(unsent)
-  const answer = await displayPreferencesApi.patch(Object.fromEntries(sent)).catch(() => null)
-  if (answer?.code !== 200 || sender !== ownerId) return
-  for (const [key, value] of sent) if (unsent.get(key) === value) unsent.delete(key)
+  if (!changes.length || sender !== runnerId.value) return
+  try {
+    unwrapEnvelope(await displayPreferencesApi.patch(Object.fromEntries(changes)))
+  } catch (failure) {
+    const isRefused = failure instanceof RefusedError || responseOf(failure).status === 400
+    // Otherwise they are sent again after the next load.
+    if (!isRefused) return
+    // Perhaps only one of them is at fault. A change that is refused alone is given up.
+    if (changes.length > 1) return changes.forEach((change) => void send([change]))
+  }
+  if (sender !== ownerId) return
+  for (const [key, value] of changes) if (unsent.get(key) === value) unsent.delete(key)
+  saveChanges()
 }
 
 /** Whether maps and route pictures show satellite imagery by default. */

@@ -1,6 +1,6 @@
 import { gunzipFile, isGzipMemberFile, originalFileSize } from '../gzip-member'
 import { getSessionEpoch } from '../session'
-import { rawErrorMessage, unwrapEnvelope } from '../requests/envelope'
+import { rawErrorMessage, RefusedError, unwrapEnvelope } from '../requests/envelope'
 import type { TrainResultItem } from './records'
 import { upload } from '../requests/requests'
 import { wait } from '../requests/transport'
@@ -169,7 +169,7 @@ export async function uploadTrainDataFromCsv(
   let left = LARGEST_CONTENT
   const plain = await gunzipFile(file, (bytes) => {
     left -= bytes
-    if (left < 0) throw new Error(FILE_TOO_LARGE)
+    if (left < 0) throw new RefusedError(FILE_TOO_LARGE)
   })
   const form = new FormData()
   form.append('file', plain)

@@ -22,8 +22,10 @@ export interface OutboxEntry<Payload = unknown> {
 }
 
 const PREFIX = 'outbox.'
-/** Also for the files of entries, and for drafts of messages */
+/** For drafts, and for the files of entries */
 export const KEPT_DAYS = 30
+/** What the runner has sent off may wait longer: they count on it. */
+const WAITING_DAYS = 365
 
 /** Entries that this device couldn't store; they last no longer than the page. */
 const unstored = shallowReactive(new Map<string, OutboxEntry>())
@@ -46,7 +48,8 @@ export function refreshOutboxEntries() {
 
 export function writeEntry(entry: OutboxEntry, runner: number | null) {
   if (runner === null || runner !== runnerId.value) return
-  if (saveForRunner(PREFIX + entry.id, entry, runner, KEPT_DAYS)) unstored.delete(entry.id)
+  const days = entry.isDraft ? KEPT_DAYS : WAITING_DAYS
+  if (saveForRunner(PREFIX + entry.id, entry, runner, days)) unstored.delete(entry.id)
   else unstored.set(entry.id, JSON.parse(JSON.stringify(entry)))
   refreshOutboxEntries()
 }

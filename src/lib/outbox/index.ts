@@ -4,9 +4,9 @@ import { useAppViewport } from '../host/viewport'
 import { randomUuidV4 } from '../random-uuid'
 import { resolveErrorText } from '../requests/errors'
 import { AuthExpiredError, unwrapEnvelope, type ApiEnvelope } from '../requests/http'
-import { isCanceled } from '../requests/request-error'
+import { isCanceled, responseOf } from '../requests/request-error'
 import { buildAuthHeaders } from '../requests/session-fetch'
-import { isUnanswered, mayHaveArrived } from '../requests/unanswered'
+import { isInconclusive, isUnanswered, mayHaveArrived } from '../requests/unanswered'
 import { useReturnToPage } from '../returning'
 import { runnerId } from '../session'
 import { toast } from '../toast'
@@ -116,23 +116,27 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
     const isOurs = () => runner !== null && runnerId.value === runner
     if (!isOurs()) return
     refreshOutboxEntries()
-    const waiting = outboxEntries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
+    const waiting = () => outboxEntries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
     const heldMs = ({ heldUntil = 0 }: OutboxEntry) => heldUntil - Date.now()
-    const held = waiting.map(heldMs).filter((ms) => ms > 0)
+    const held = waiting()
+      .map(heldMs)
+      .filter((ms) => ms > 0)
     if (held.length) goOnAfter(Math.min(...held), kind)
-    const queue = waiting.filter((entry) => heldMs(entry) <= 0)
+    const due = () => waiting().filter((entry) => heldMs(entry) <= 0)
+    const queue = due()
     if (!queue.length) return
     try {
       const delivery = (await kind.load()) as OutboxDelivery<unknown>
       for (const entry of queue) if (isOurs()) await deliverEntry(delivery, entry, runner)
     } catch {
-      // No event says when the service is back, so there is another attempt after a pause.
-      if (isOurs()) goOnAfter(PAUSE_MS, kind)
+      // The others wait, too.
     }
+    // No event says when the service is back, so there is another attempt after a pause.
+    if (isOurs() && due().length) goOnAfter(PAUSE_MS, kind)
   })
 }
 
-/** Throws if the entry is to be sent again later. */
+/** Throws if the service can't be reached. */
 async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntry, runner: number | null) {
   const { id, at, payload } = entry
   let { lost } = entry
@@ -142,7 +146,13 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
     // Saved before the answer arrives, because the page may close first.
     lost = payload
     writeEntry({ ...entry, lost }, runner)
-    answer = unwrapEnvelope(found ?? (await delivery.send(payload, at)))
+    const send = () => delivery.send(payload, at)
+    // After a 403, the next request gets a new CSRF token: the old one ends when the service restarts.
+    const sendAgain = (failure: unknown) => {
+      if (responseOf(failure).status !== 403) throw failure
+      return send()
+    }
+    answer = unwrapEnvelope(found ?? (await send().catch(sendAgain)))
   } catch (failure) {
     if (!mayHaveArrived(failure)) lost = null
     if (isUnanswered(failure) || isCanceled(failure) || failure instanceof AuthExpiredError) {
@@ -150,6 +160,8 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
       writeEntry({ ...entry, lost }, runner)
       throw failure
     }
+    // The service has failed at this entry without refusing it. It stays, and doesn't hold up the others.
+    if (delivery.endsRefused && isInconclusive(failure)) return writeEntry({ ...entry, lost }, runner)
     const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
     if (delivery.endsRefused) dropEntry(id, runner)
     else writeEntry({ ...entry, lost, problem }, runner)

@@ -20,7 +20,10 @@ export interface OutboxDelivery<Payload, Answer = unknown> {
   /** Where a refused entry waits for the runner. Entries with the same `id` share one toast. */
   placeOf?: (payload: Payload) => { id: string; open: () => void }
   texts?: ErrorTexts
-  /** Refused entries are removed, because the runner couldn't correct anything in them. */
+  /**
+   * Refused entries are removed, because the runner couldn't correct anything in them. If the service fails instead, for
+   * example with a 500, they stay and are sent again.
+   */
   endsRefused?: boolean
 }
 

@@ -1,8 +1,9 @@
 import { mount } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ApiEnvelope } from '../requests/envelope'
 import { AuthExpiredError } from '../requests/http'
 import { RequestError } from '../requests/request-error'
+import { removeExpiredSavedValues } from '../runner-storage'
 import { markSignedIn, markSignedOut, runnerId, signOutAndForget } from '../session'
 import { refreshOutboxEntries } from './entries'
 import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxDelivery, type OutboxKind } from '.'
@@ -93,6 +94,44 @@ test('a refused entry that the runner couldn’t correct is reported to the call
   answers = 'are refusals'
   expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
   expect(outbox.hasUnsentWork()).toBe(false)
+})
+
+test.each([
+  ['fails', new RequestError('refused', 'http-500', { status: 500 })],
+  ['has too many requests', new RequestError('refused', 'http-429', { status: 429 })],
+])(
+  'if the service %s, an entry that a refusal would remove stays for the next page, and doesn’t hold up the others',
+  async (_, failure) => {
+    const { send } = delivery
+    const sending = vi.spyOn(delivery, 'send').mockImplementation(async (text, at) => {
+      if (text === 'a') throw failure
+      return send(text, at)
+    })
+    expect(await outbox.send(presses, 'a')).toMatchObject({ state: 'waiting', problem: '' })
+    expect(await outbox.send(presses, 'b')).toMatchObject({ state: 'arrived' })
+    sending.mockRestore()
+    openPage()
+    await expect.poll(() => stored).toEqual(['b', 'a'])
+  },
+)
+
+test('an entry that is refused because the CSRF token is old is sent again at once', async () => {
+  vi.spyOn(delivery, 'send').mockRejectedValueOnce(new RequestError('refused', 'http-403', { status: 403 }))
+  expect(await outbox.send(presses, 'a')).toMatchObject({ state: 'arrived' })
+  expect(stored).toEqual(['a'])
+})
+
+test('a log that waits for a network is still sent after eleven months', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  answers = 'are lost'
+  await outbox.send(notes, 'strength')
+  vi.setSystemTime(Date.now() + 330 * 86_400_000)
+  answers = 'arrive'
+  stored = []
+  removeExpiredSavedValues()
+  openPage()
+  await expect.poll(() => stored).toEqual(['strength'])
 })
 
 test('a held entry can be taken back, and is sent at once when the page is left', async () => {

@@ -52,9 +52,6 @@ const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
     'stamina',
     'weeks',
     'year-until',
-    // Not read again needlessly: `ReplySharing` turns a failed read into an empty list,
-    // so the plan would seem to be gone.
-    'shared-plans',
   ],
   'user-remarks': true,
 

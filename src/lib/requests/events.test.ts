@@ -39,7 +39,7 @@ const LINES = [
   'data',
   '',
   'id: 9',
-  'data: half an eve',
+  'data: {"text":"half an eve',
 ]
 const EVENTS: StreamedEvent[] = [
   { id: '7', event: 'message.delta', data: '{"text":"慢跑🏃\n 三公里"}' },
@@ -76,3 +76,13 @@ test('an event is yielded as soon as it is complete, and leaving the loop closes
   }
   expect(state.isClosed).toBe(true)
 })
+
+test.each(['data: {"text":"好"}', 'data: {"text":"好"}\r\n', 'event: done\ndata: [DONE]'])(
+  'the last event of a stream is read although no empty line follows it: %j',
+  async (end) => {
+    const events: StreamedEvent[] = []
+    const chunks = cut(new TextEncoder().encode(`data: 1\n\n${end}`), 4)
+    for await (const event of readEvents(streamOf(chunks).response)) events.push(event)
+    expect(events.map(({ data }) => data)).toEqual(['1', /data: (.*)/.exec(end)![1]])
+  },
+)

@@ -1,3 +1,5 @@
+import { parseJson } from '../checks'
+
 /** One server-sent event. Without a name, `event` is "message"; `id` is the last id that the service sent. */
 export interface StreamedEvent {
   id: string
@@ -6,8 +8,9 @@ export interface StreamedEvent {
 }
 
 /**
- * Yields the events of a streamed answer as they arrive; leaving the loop closes the stream. If the stream breaks off
- * within an event, that event is dropped. `onBytes` is called for everything that arrives, heartbeats too.
+ * Yields the events of a streamed answer as they arrive; leaving the loop closes the stream. The last event may lack the
+ * empty line after it, but is dropped if the stream has ended within its JSON. `onBytes` is called for everything that
+ * arrives, heartbeats too.
  */
 export async function* readEvents(
   response: Response,
@@ -24,9 +27,8 @@ export async function* readEvents(
   try {
     for (;;) {
       const { done, value } = await reader.read()
-      if (done) return
-      onBytes?.()
-      const text = decoder.decode(value, { stream: true })
+      if (!done) onBytes?.()
+      const text = done ? '\n\n' : decoder.decode(value, { stream: true })
       if (!text) continue
       // The `\n` of a `\r\n` that was split between two chunks; its `\r` has ended the line already.
       const isHalfBreak = endedInReturn && text.startsWith('\n')
@@ -41,10 +43,13 @@ export async function* readEvents(
           else if (field === 'id' && !content.includes('\0')) id = content
           continue
         }
-        if (data.length) yield { id, event: event || 'message', data: data.join('\n') }
+        const whole = data.join('\n')
+        const isCutOff = done && whole.startsWith('{') && parseJson(whole) === null
+        if (data.length && !isCutOff) yield { id, event: event || 'message', data: whole }
         event = ''
         data = []
       }
+      if (done) return
     }
   } finally {
     reader.cancel().catch(() => {})

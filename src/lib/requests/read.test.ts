@@ -2,6 +2,9 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, nextTick, ref, type Component, type Ref, type VNode } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { invalidate, invalidateAfterNews, updateCachedEntries, usePages, useRead } from './read'
+import { RefusedError } from './envelope'
+import { RequestError } from './request-error'
+import { useWrite } from './write'
 import { markSignedIn, markSignedOut } from '../session'
 import { provideIsShown } from '../shown'
 
@@ -55,6 +58,27 @@ test('an answer that arrives after its runner has signed out is never shown to t
   expect(page.text()).toBe('loading')
   answers[1]!('mine')
   await expect.poll(() => page.text()).toBe('mine')
+})
+
+test.each([
+  ['its answer was lost', new RequestError('network'), true],
+  ['the service failed', new RequestError('refused', 'http-500', { status: 500 }), true],
+  ['it was refused', new RefusedError('not-the-owner'), false],
+])('a change may have been made if %s: whether the view shows it then', async (_, failure, isShown) => {
+  markSignedIn(1)
+  let owner = 'Li'
+  const page = mount(view(async () => answer(owner)))
+  await expect.poll(() => page.text()).toBe('Li')
+  const { write } = useWrite(
+    async () => {
+      owner = 'Wang'
+      throw failure
+    },
+    { failed: '转让群主失败' },
+  )
+  await write()
+  await flushPromises()
+  expect(page.text()).toBe(isShown ? 'Wang' : 'Li')
 })
 
 test('a refusal is a failure, and reading again recovers from it', async () => {

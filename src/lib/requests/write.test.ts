@@ -1,5 +1,6 @@
+// @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { shallowRef } from 'vue'
+import { effectScope, shallowRef } from 'vue'
 import { toast as sonner } from 'vue-sonner'
 import { useConfirmDialog } from '../confirm'
 import { markToastHostReady } from '../toast'
@@ -28,6 +29,25 @@ test('while a change is being sent, a second press sends nothing; a refusal is a
   expect(problem.value).toBe('')
   answer(done)
   expect(await second).toEqual(done)
+})
+
+test('a form reports a refusal itself, and a notice does if the form was closed while it was sending', async () => {
+  const error = vi.spyOn(sonner, 'error')
+  const place = effectScope()
+  const form = { lost: shallowRef(null), duringSave: <T>(save: Promise<T>) => save }
+  const { write, problem } = place.run(() =>
+    useWrite(
+      async () => refused,
+      { failed: '发送失败', texts: { 'note-too-long': '太长了' }, quiet: true },
+      form,
+    ),
+  )!
+  await write()
+  expect([problem.value, error.mock.calls.length]).toEqual(['太长了', 0])
+  const sending = write()
+  place.stop()
+  await sending
+  await expect.poll(() => error.mock.calls.map(([text]) => text)).toEqual(['太长了'])
 })
 
 test('a change that was canceled by signing out isn’t reported as a failure', async () => {

@@ -1,4 +1,13 @@
-import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
+import {
+  computed,
+  getCurrentScope,
+  onScopeDispose,
+  ref,
+  shallowRef,
+  toValue,
+  type MaybeRefOrGetter,
+  type Ref,
+} from 'vue'
 import { useConfirmDialog } from '../confirm'
 import { toast } from '../toast'
 import { dataOf, EMPTY_ANSWER, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
@@ -58,8 +67,8 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   texts?: MaybeRefOrGetter<ErrorTexts>
   /** The cache keys of what the write changes, which is then read again */
   touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
-  /** The caller reports the failure itself, so no toast does. */
-  quiet?: boolean
+  /** The caller reports the failure itself, so no toast does, unless it belongs to a form that is gone by then. */
+  quiet?: MaybeRefOrGetter<boolean>
   /** For rows of a list: a write may begin while another one is being sent. */
   parallel?: boolean
   /**
@@ -136,6 +145,11 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   const problem = ref('')
   /** The id of the toast that reports `problem` */
   let toastId: string | null = null
+  let isFormGone = false
+  if (form && getCurrentScope())
+    onScopeDispose(() => {
+      isFormGone = true
+    })
   const lost = form?.lost ?? shallowRef<UnansweredWrite | null>(null)
 
   /** `isGuess`: the record that was found may have been there before. */
@@ -207,8 +221,10 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     } catch (failure) {
       // For instance, the runner has signed out meanwhile.
       if (isCanceled(failure)) return null
+      // It may have been done all the same. The screen then shows that, and nobody tries in vain to do it again.
+      if (mayHaveArrived(failure) && navigator.onLine !== false) void invalidate()
       problem.value = resolveErrorText(failure, failed, toValue(texts))
-      if (quiet) suppressNetworkToast(failure)
+      if (toValue(quiet) && !isFormGone) suppressNetworkToast(failure)
       else toastId = toastFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null

@@ -96,7 +96,7 @@ export const RECOVERIES: readonly { label: string; recovery: SegmentRecovery }[]
   { label: '站着歇 90 秒', recovery: { mode: 'stand', durationS: 90 } },
 ]
 
-/** The zone of the repeats, or else the hardest zone of the run */
+/** The zone of the repeats, or else the hardest zone of the run; Z1 can't be chosen for a stretch */
 function usualZone({ segments }: SessionEdit, session: AiPlanSession): string {
   const run = segmentsOfRun({ segments })
   const hardest = run.reduce<PlanSegment | undefined>(
@@ -104,7 +104,8 @@ function usualZone({ segments }: SessionEdit, session: AiPlanSession): string {
     undefined,
   )
   const repeated = run.find((segment) => repeatsOf(segment) > 1)
-  return repeated?.zone || hardest?.zone || session.zone || 'Z2'
+  const zone = repeated?.zone || hardest?.zone || session.zone || 'Z2'
+  return zoneNumber(zone) < 2 ? 'Z2' : zone
 }
 
 export const newStretch = (edit: SessionEdit, session: AiPlanSession): NewStretch => ({

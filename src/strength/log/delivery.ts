@@ -11,6 +11,7 @@ import type { StrengthLogDraft } from './draft'
 import { buildStrengthLogPayload, verifyExerciseIdentity } from './payload'
 
 interface Logged {
+  trainResultId?: number | null
   alreadyThere?: boolean
 }
 
@@ -29,7 +30,7 @@ const delivery: OutboxDelivery<StrengthLogDraft, Logged> = {
   async findSent(sent, wanted) {
     const { recorded, trainResultId: id } = await dataOf(strengthConditioningApi.draftStatus(sent.draftId))
     if (!recorded) return null
-    if (isSame(sent, wanted)) return answerWith({})
+    if (isSame(sent, wanted)) return answerWith({ trainResultId: id })
     // An earlier version was stored, and the runner may not be there to say which one is right. So the changed one
     // becomes a log of its own.
     wanted.draftId = randomUuidV4()
@@ -39,8 +40,9 @@ const delivery: OutboxDelivery<StrengthLogDraft, Logged> = {
     })
     return null
   },
-  onArrived({ alreadyThere }, { date }) {
-    void invalidateTraining({ days: [date] })
+  onArrived({ trainResultId, alreadyThere }, { date }) {
+    // With the id, how the session felt is read again, too: the log may answer for one that a watch recorded.
+    void invalidateTraining({ days: [date], activityId: trainResultId ?? undefined })
     toast.success(alreadyThere ? '该记录已存在' : '已保存')
   },
   failed: '力量记录没存上',
