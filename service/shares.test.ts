@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AthleteProfile } from '../src/lib/api/profile.ts'
+import type { TrainResultItem } from '../src/lib/api/records.ts'
 import type { PublicShare, SharedCalendarSnapshot } from '../src/lib/api/shares.ts'
 import { clientFor } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
@@ -28,6 +29,24 @@ test('a link stops working once its content is deleted or made private', async (
     const { msg } = await call('GET', `/share-links/${link}`)
     expect([shown, msg]).toEqual([shown, 'share-not-found'])
   }
+})
+
+test('once a merged run is taken apart, its link no longer shows the parts, which may be hidden later', async () => {
+  const service = await startOwnService()
+  const call = clientFor(service, 'runner')
+  const runs = diaryOf(service.world, sampleId.runner).activities.map(({ item }) => item.trainResult)
+  const warmup = runs.map(({ name }) => name).lastIndexOf('赛前热身')
+  const [part, other] = runs.slice(warmup, warmup + 2).map(({ id }) => id)
+  const share = async (id?: number) =>
+    (await call<{ shareToken: string }>('POST', `/shares/activity/${id}`, {})).data.shareToken
+  const isOpen = async (link: string) => (await call('GET', `/share-links/${link}`)).code === 200
+
+  const partLink = await share(part)
+  const ids = [part, other]
+  const { data } = await call<TrainResultItem>('POST', '/statistic/train/merge', { ids })
+  const mergedLink = await share(data.trainResult.id)
+  await call('POST', `/statistic/train/${data.trainResult.id}/unmerge`)
+  expect([await isOpen(mergedLink), await isOpen(partLink)]).toEqual([false, true])
 })
 
 test('a shared calendar leaves out the coach’s reasons for a session', async () => {

@@ -135,10 +135,14 @@ test.describe('on a touch screen', () => {
     await menu.getByRole('button', { name: '回应 👍' }).tap()
     await expect(sent).toContainText('👍')
 
+    const authorsViewer = elsewhere.getByRole('dialog', { name: '媒体预览' })
+    await message(elsewhere, '新鞋到了').getByRole('button', { name: '查看图片' }).click()
+    await expect(authorsViewer).toBeVisible()
     await tile.tap()
     await expect(viewer).toBeVisible()
     await callAs(page, 'captain', 'DELETE', `${MESSAGES}/${id}`)
     await expect(viewer).toHaveCount(0)
+    await expect(authorsViewer).toHaveCount(0)
   })
 })
 

@@ -55,6 +55,25 @@ test('the iPhone’s keyboard doesn’t cover the sign-in form', async ({ page }
   expect((await page.getByLabel('用户名或邮箱').boundingBox())!.y).toBeGreaterThan(0)
 })
 
+test('an invitation that was copied and then tapped is opened, but not offered as well', async ({ page }) => {
+  await openApp(page, 'android')
+  const copy = (text: string) =>
+    page.evaluate((string) => fakeHost.answers.Clipboard!.write!({ string }), text)
+  const { origin } = new URL(page.url())
+  const invitation = `${origin}/app/join?code=ABCD2345`
+  await copy(`来江湾跑团 ${invitation}`)
+  await raise(page, 'appUrlOpen', { url: invitation })
+  await raise(page, 'appStateChange', { isActive: true })
+  await expect(page.getByRole('dialog', { name: '用邀请码加入团队' })).toBeVisible()
+  const offered = page.getByRole('dialog', { name: '发现分享链接' })
+  await expect(offered).toBeHidden()
+  await raise(page, 'backButton', { canGoBack: false })
+
+  await copy(`${origin}/app/join?code=EFGH6789`)
+  await raise(page, 'appStateChange', { isActive: true })
+  await expect(offered).toBeVisible()
+})
+
 test('Android’s Back closes what is open, then returns to home, then leaves the app', async ({ page }) => {
   await openApp(page, 'android')
   const leave = () => raise(page, 'backButton', { canGoBack: false })
@@ -71,6 +90,10 @@ test('Android’s Back closes what is open, then returns to home, then leaves th
   await leave()
   await expect(run).toBeHidden()
   await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
+  await page.getByRole('button', { name: /群组$/ }).click()
+  await expect(page.getByRole('tablist', { name: /的页面$/ })).toBeVisible()
+  await leave()
+  await expect(page.getByRole('tablist', { name: '团队与好友' })).toBeVisible()
   await leave()
   await expect(home(page)).toBeVisible()
   expect(await exits(page)).toBe(0)

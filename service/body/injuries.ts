@@ -288,8 +288,18 @@ export function changeInjuryStatus(world: World, injury: Injury, toStatus: Injur
   const fromStatus = injury.status
   if (fromStatus === toStatus) return
   injury.status = toStatus
-  injury.recoveredOn = toStatus === 'RECOVERED' ? todayOf(world, injury.userId) : null
   addInjuryEvent(world, injury, { kind: 'STATUS', fromStatus, toStatus, authorId })
+  injury.recoveredOn = healedOn(injury, timeZoneOf(world, injury.userId))
+}
+
+/** Only what an injury was at the end of a day counts, so a wrong status that is put back at once changes nothing. */
+function healedOn({ events }: Injury, zone: string): DateKey | null {
+  const atNight = new Map<DateKey, InjuryStatus>()
+  for (const { toStatus, createdAt } of events)
+    if (toStatus) atNight.set(toDateKey(createdAt!, zone), toStatus)
+  let since: DateKey | null = null
+  for (const [day, status] of atNight) since = status === 'RECOVERED' ? (since ?? day) : null
+  return since
 }
 
 // ---- Pain on runs ----

@@ -32,7 +32,9 @@ const delivers = (provider: string, measure: Measure) => DELIVERED[provider]?.in
 const GETTING_UP = 7
 const SPAN_DAYS = 28
 const CALIBRATION_DAYS = 14
-/** How many days ago a watch that now needs a new login last sent a night */
+/** A watch in one of these states sends nothing any more. */
+const LOCKED_OUT = ['REAUTH_NEEDED', 'NO_DATA_FROM_SOURCE', 'PROVIDER_LIMITED']
+/** How many days ago it last sent a night */
 const LOCKED_OUT_DAYS = 9
 
 /** The watch that a runner has chosen for a metric, and since when */
@@ -64,9 +66,9 @@ function sourceOf(world: World, userId: number, key: Measure, able: readonly Dev
 }
 
 /** The latest night that the watch has already sent */
-function lastNightOf(state: string, now: Date, zone: string): DateKey {
+export function lastNightOf(state: string, now: Date, zone: string): DateKey {
   const isNew = state === 'OK' && zonedHour(now, zone) >= GETTING_UP
-  return shiftDateKey(toDateKey(now, zone), state === 'REAUTH_NEEDED' ? -LOCKED_OUT_DAYS : isNew ? 0 : -1)
+  return shiftDateKey(toDateKey(now, zone), LOCKED_OUT.includes(state) ? -LOCKED_OUT_DAYS : isNew ? 0 : -1)
 }
 
 export function metricOf(world: World, userId: number, { key, label, unit }: (typeof METRICS)[number]) {
@@ -100,11 +102,8 @@ export function metricOf(world: World, userId: number, { key, label, unit }: (ty
     nights.map(({ value }) => value),
     digits,
   )
-  const isStale = state === 'REAUTH_NEEDED'
-  return {
-    metric: { ...common, ...usual, state: isStale ? 'STALE' : stateBeside(latest, usual) },
-    nights: isStale ? undefined : nights,
-  }
+  const isStale = LOCKED_OUT.includes(state)
+  return { metric: { ...common, ...usual, state: isStale ? 'STALE' : stateBeside(latest, usual) }, nights }
 }
 
 export function recoveryOf(world: World, userId: number) {
@@ -113,7 +112,7 @@ export function recoveryOf(world: World, userId: number) {
     recovery: metrics.map(({ metric }): WearableMetric => metric),
     /** Only shown if the last two nights were both worse than usual */
     signals: metrics.flatMap(({ kind, metric, nights }): BodySignal[] => {
-      const evidence = nights?.slice(-2) ?? []
+      const evidence = metric.state === 'STALE' ? [] : (nights?.slice(-2) ?? [])
       const usual = { low: metric.low ?? 0, high: metric.high ?? 0 }
       const [before, last] = evidence.map(({ value }) => stateBeside(value, usual))
       const text = before === last && kind.signals[last ?? '']

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
+import type { InjuryRecord, TeamInjuryBoard } from '../../src/lib/api/injuries.ts'
 import type { BodyStatus, StatusAnalysis } from '../../src/lib/api/status.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
@@ -11,6 +11,7 @@ import { sharingOf } from '../visibility/health-sharing.ts'
 import { statusCard } from '../talk/cards.ts'
 import { teams } from '../teams/teams.ts'
 import { injuriesOf, injuryBreaksOf } from './injuries.ts'
+import { METRICS, metricOf } from './recovery.ts'
 import { saveCheckin } from './status.ts'
 import { membersToInvite } from './team-health.ts'
 
@@ -123,3 +124,54 @@ test('a member who mustn’t run isn’t invited to the team’s runs if the cap
   sharingOf(world, sampleId.member).injuries.clear()
   expect(membersToInvite(world, team, sampleId.captain).running).toContain(sampleId.member)
 })
+
+test('an injury that is reopened by mistake and marked as healed again on the same day healed when it did', async () => {
+  const call = clientFor(await startOwnService(), 'runner')
+  const healed = async () =>
+    (await call<InjuryRecord[]>('GET', '/injuries')).data.find(({ status }) => status === 'RECOVERED')!
+  const before = await healed()
+  const change = (status: string) => call<InjuryRecord>('PUT', `/injuries/${before.id}/status`, { status })
+  for (let mistakes = 0; mistakes < 2; mistakes++) {
+    expect((await change('REDUCED')).data.recoveredOn).toBeNull()
+    await change('RECOVERED')
+  }
+  expect(await healed()).toMatchObject({ recoveredOn: before.recoveredOn, dayCount: before.dayCount })
+  await change('REDUCED')
+  await call('POST', '/sample/clock', { days: 1 })
+  expect((await change('RECOVERED')).data.recoveredOn).toBe(shiftDateKey(todayKey(), 1))
+})
+
+test('if the training groups are hidden, teammates don’t read an injured member’s group', async () => {
+  const service = await startOwnService()
+  const [captain, runner] = (['captain', 'runner'] as const).map((who) => clientFor(service, who))
+  const groups = async (call: typeof captain) => {
+    const { data } = await call!<TeamInjuryBoard>('GET', '/team/501/injuries')
+    return data.items.filter(({ trainingGroupName }) => trainingGroupName).length
+  }
+  await clientFor(service, 'member')('PUT', '/team/501/health-sharing?shared=true&scope=TEAM')
+  expect(await groups(runner)).toBeGreaterThan(0)
+  await captain!('PUT', '/team/501/training-groups/visibility', { visibleToMembers: false })
+  expect(await groups(runner)).toBe(0)
+  expect(await groups(captain)).toBeGreaterThan(0)
+})
+
+test.each([
+  ['EXPIRED', 'REAUTH_NEEDED'],
+  ['DENIED', 'NO_DATA_FROM_SOURCE'],
+  ['BETA_LIMITED', 'PROVIDER_LIMITED'],
+])(
+  'if Huawei Health answers %s, the last nights are shown as old, and the watch is %s',
+  async (authState, state) => {
+    const { world, ...service } = await startOwnService()
+    const call = clientFor(service, 'member')
+    await call('POST', '/sample/device', {
+      person: 'member',
+      vendor: 'huawei',
+      binding: { bound: true, authState },
+    })
+    const { data } = await call<BodyStatus>('GET', '/status/me/body')
+    expect(data.deviceSync).toEqual([{ provider: 'HUAWEI', state }])
+    expect(data.recovery!.find(({ key }) => key === 'sleep')).toMatchObject({ state: 'STALE' })
+    expect(metricOf(world, sampleId.member, METRICS[0]!).nights).toHaveLength(28)
+  },
+)

@@ -6,7 +6,7 @@ import { todayOf } from '../people.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { visibilityFor } from '../visibility/visibility.ts'
 import { managesTeam, mayRespondToInjuries, type Team } from '../teams/teams.ts'
-import { groupNameOf } from '../teams/training-groups.ts'
+import { visibleGroups } from '../teams/training-groups.ts'
 import type { World } from '../world.ts'
 import { injuriesOf, injuryRecord, type Injury } from './injuries.ts'
 import { sharedBodyOf } from './status.ts'
@@ -88,9 +88,10 @@ export function teamInjuries(world: World, team: Team, viewerId: number): TeamIn
   const sharing = [...team.members.keys()].filter(
     (userId) => userId !== viewerId && visibilityFor(world, viewerId, userId, [team]).injuries,
   )
+  const { groups } = visibleGroups(world, team, viewerId)
   const boardItem = (injury: Injury): TeamInjury => ({
     injury: { ...injuryRecord(world, injury, viewerId), awaitingResponse: awaitsAnswer(injury) },
-    trainingGroupName: groupNameOf(world, team, injury.userId),
+    trainingGroupName: groups.find(({ userIds }) => userIds.includes(injury.userId))?.name ?? null,
     ...nextRaceOf(world, injury.userId),
   })
   const all = sharing.flatMap((userId) => injuriesOf(world, userId))

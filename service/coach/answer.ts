@@ -32,7 +32,7 @@ import {
 } from './texts/scripts.ts'
 import { dangerIn } from './texts/dangers.ts'
 import { typedAnswers } from './texts/typed-answers.ts'
-import { visibleToAll } from '../visibility/to-coach.ts'
+import { visibleIn } from './computed/runs-meant.ts'
 import { subjectAnswer } from './computed/subject.ts'
 
 /** What the coach does and says for one message */
@@ -67,15 +67,16 @@ const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
  * the runner's records only if all of them may see these anyway, and speaks of a team only in its own discussion.
  */
 function planInTheOpen(
-  { world, userId }: Glance,
-  { userIds, teamId }: Readers,
+  glance: Glance,
+  { teamId }: Readers,
   { script, more, parsed }: Meaning,
 ): Plan {
   const { tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const reads = Object.keys(script.reads ?? {})
   const isOfTeam = tells?.startsWith('team') === true
   const isOfRuns = !isOfTeam && (tells ?? (reads.length > 0 && reads.every((tool) => OPEN_TOOLS.has(tool))))
-  const mayUseRuns = visibleToAll(world, userIds, userId).training === 'FULL'
+  const { training, bestEfforts } = visibleIn(glance, glance.userId)
+  const mayUseRuns = training === 'FULL' && (bestEfforts || parsed.turn !== 'best')
   const isAboutMates = tells === 'teamHurt' || script.id === 'invited' || parsed.mates.length > 0
   if (isOfTeam && teamId === null) return { script: scriptWithId('ask-in-team'), mayRead: true }
   const isPrivate = runs || does || isAboutMates || (needsRecords && !isOfTeam && !(isOfRuns && mayUseRuns))

@@ -96,6 +96,12 @@ test('after a broken stream the answer is sent again from its beginning, and not
   expect((await messages()).at(-1)!.sources).toEqual([
     expect.objectContaining({ title: '先跑慢', digest: expect.any(String) }),
   ])
+
+  // Another device has asked something since.
+  await hear(questionOf('间歇怎么跑'))
+  const before = await messages()
+  expect(await (await listen(question, { retry: true })).json()).toMatchObject({ msg: 'retry-not-allowed' })
+  expect(await messages()).toEqual(before)
 })
 
 test('when an answer is stopped, what was said stays, and the rest comes on request', async () => {

@@ -1,10 +1,11 @@
 import type { DateKey } from '../../src/lib/time.ts'
 import { isSameSite } from '../body/injuries.ts'
-import { WELL, type Complaint, type Danger } from '../figures/glance.ts'
+import { swellingOf, WELL, type Complaint, type Danger } from '../figures/glance.ts'
 import { easyUntilOf } from '../figures/limits.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
 import {
+  isFeverLongGone,
   isIll,
   isMereCold,
   isSwollen,
@@ -39,6 +40,8 @@ const sorted = (dangers: readonly Danger[]): Danger[] =>
   [...dangers].sort((one, other) => GRAVITY.indexOf(one.stops) - GRAVITY.indexOf(other.stops))
 
 const DAY = 24 * 3600_000
+/** 退烧满两天，再慢跑 */
+const DAYS_WITHOUT_FEVER = 2
 
 const LONGEST_QUOTE = 24
 
@@ -97,7 +100,7 @@ const isSameTrouble = (one: Danger, other: Danger): boolean =>
 
 /** After a doctor's answer: the trouble is back, or the answer was a mistake. */
 const TAKES_BACK =
-  /(又|还是|还)(有点|有些|开始|突然)?(疼|闷(?!热)|慌|晕|喘|肿|犯了|难受|不舒服)|(?<!我.{0,3})又(来|发作)了|[点按选]错|还没去看|没(有)?看过?医生/
+  /(又|还是|还)(有点|有些|开始|突然)?(疼|闷(?!热)|慌|晕|喘|肿|犯了|难受|不太?舒服)|(?<!我.{0,3})又(来|发作)了|[点按选]错|还没去看|没有?(去|看)过?(医生|医院)/
 
 /**
  * With the danger that a doctor's answer had ended, if it counts again: if the runner takes that back while they take it
@@ -133,27 +136,36 @@ function complaintAfter(
   // A follow-up question reports nothing new.
   if (more) return before
   const reported = withoutHypotheticals(text)
-  // 感冒全好了 ends no pain, 膝盖全好了 no illness.
-  const isBetter = (course === 'better' || course === 'healed') && !speaksOfIllness(text)
+  const isWell = (course === 'better' || course === 'healed') && !speaksOfIllness(text)
+  // 感冒全好了 and 病好了 end no pain, 膝盖全好了 no illness.
+  const isBetter = isWell && !saysIllnessIsOver(text)
 
+  const isWellAgain = parsed.isIll === false && !site
   function isOver({ stops, at, isMild }: Danger): boolean {
     if (!text || CARD_OF[stops]) return false
-    // 没事了, an hour after 38.5 °C, doesn't end a fever.
+    // 病好了, an hour after 38.5 °C, doesn't end a fever.
     if (stops === 'while-ill')
-      return parsed.isIll === false && !site && (isMild || saysIllnessIsOver(text) || now > at + DAY)
-    return isBetter && (!site || stops === 'while-lame') && (stops !== 'until-well' || now > at + DAY)
+      return isWellAgain && (isMild || isFeverLongGone(text) || now > at + DAY)
+    if (stops === 'until-well') return isWell && !site && now > at + DAY
+    return isBetter && (!site || stops === 'while-lame')
   }
   // 胸口不疼了 is no new danger.
   const isKnown = (one: Danger) => isCalmed(text) && before.dangers.some((other) => isSameTrouble(one, other))
   const found = reportedDangers(meaning, question, now).filter((one) => !isKnown(one))
   // What a doctor has to see stays as it was first reported, whatever is said about it later.
-  const remaining = before.dangers.filter(
-    (danger) =>
-      !isOver(danger) &&
-      !found.some(
-        ({ script: id, said }) => id === danger.script && (!CARD_OF[danger.stops] || said === danger.said),
-      ),
-  )
+  const remaining = before.dangers
+    .filter(
+      (danger) =>
+        !isOver(danger) &&
+        !found.some(
+          ({ script: id, said }) => id === danger.script && (!CARD_OF[danger.stops] || said === danger.said),
+        ),
+    )
+    .map((danger) =>
+      text && isWellAgain && danger.stops === 'while-ill'
+        ? { overAt: now + DAYS_WITHOUT_FEVER * DAY, ...danger }
+        : danger,
+    )
 
   const dangers = sorted([...remaining, ...found])
   // Another person's pain or recovery says nothing about the runner.
@@ -168,10 +180,7 @@ function complaintAfter(
   const recoveredFrom: Danger | undefined =
     over ??
     (wasIllLately(text) ? illness(question, now) : undefined) ??
-    // After a swelling, nothing is hard for as long as after a cold.
-    (isPainOver && before.isSwollen
-      ? { script: 'pain', stops: 'while-lame', said: question, at: now, isMild: true }
-      : undefined)
+    (isPainOver && before.isSwollen ? swellingOf(before) : undefined)
   return {
     ...before,
     dangers,

@@ -3,6 +3,7 @@ import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { bodySituations } from '../figures/body.ts'
 import { limitSituations, mayRun } from '../figures/limits.ts'
 import type { Glance, Run } from '../figures/glance.ts'
+import type { WishAction } from '../figures/parsed-question.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
 import { lastRace, lastReps, runInQuestion, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
@@ -110,6 +111,9 @@ function cardAboutDanger({ script, more, glance }: ReplyContext): Reply['card'] 
   return card && { ...card, about: { danger, shownAt } }
 }
 
+/** Changes after which there may still be a run: fewer repetitions, or the same on another day */
+const MAY_ADD_RUNS: readonly WishAction[] = ['add', 'more', 'make', 'move', 'swap', 'less', 'ease', 'replace', 'time']
+
 /** The script to use instead if the runner mustn't run, or mustn't run hard; null if the answer can be given as it is */
 function instead(
   { script, more, glance, mayRead, answers, formAnswers }: ReplyContext,
@@ -137,8 +141,8 @@ function instead(
     return scriptWithId(warning)
   if (warning && script.leadsOut && script.id !== warning && !(isAboutIllness && warning === 'while-ill'))
     return scriptWithId(warning)
-  const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
-  if (more || !(script.runs || script.strains || isMore)) return null
+  const asksForRuns = script.does?.some((does) => MAY_ADD_RUNS.includes(does))
+  if (more || !(script.runs || script.strains || asksForRuns)) return null
   if (mayRun(glance)) {
     if (!script.strains || !mayRead) return null
     if (bodySituations.injured(glance)) return scriptWithId('while-hurting')
@@ -147,6 +151,8 @@ function instead(
   const reckonsWithIt =
     when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
     card?.form === 'return-week' ||
+    // Such a draft has no runs that the runner mustn't do.
+    card?.tool === 'changeMyPlan' ||
     wantsOtherSport(glance)
   return mayRead && limitSituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
 }
@@ -187,8 +193,8 @@ function isEased({ script, glance, mayRead, answers }: ReplyContext, { when = []
 const isForInjured = ({ when = [] }: Answer): boolean =>
   when.some((word) => /^(injured|stopped|pain|hurt)/.test(word))
 
-/** A sentence with a button that leads to running; 跑鞋 doesn't */
-const SENDS_RUNNING = /[^。]*\[做：[^\]]*跑(?!鞋|完)[^\]]*\][^。]*。/g
+/** A sentence with a button that leads to running; 跑鞋 doesn't, nor does 打开那次跑步 */
+const SENDS_RUNNING = /[^。]*\[做：(?![^\]]*(打开|填|说一句|告诉|问))[^\]]*跑(?!鞋|完)[^\]]*\][^。]*。/g
 
 function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   const { script, depth, glance, mayRead } = given
@@ -197,7 +203,7 @@ function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   const isShort = depth === 'brief' && !script.hears
   // Runners who are ill or in danger get the figures, without the advice that follows from them.
   const hasOnlyFigures = warningFor(glance) && script.reads && !script.isOfBody && !script.tells
-  const isSpared = script.leadsOut && !script.isOfBody && !isForInjured(answer) && !mayRun(glance)
+  const isSpared = !script.isOfBody && !isForInjured(answer) && !mayRun(glance)
   return [
     ...(isEased(given, answer) ? scriptWithId('while-eased').answers[0]!.say : []),
     ...(isOfOtherDay ? scriptWithId('no-records-of-day').answers[0]!.say : []),

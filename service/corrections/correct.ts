@@ -36,8 +36,12 @@ const MEASURED = [
 ] satisfies (keyof TrainResult)[]
 
 export function changeCorrections(diary: Diary, activity: Activity, change: Partial<Corrections>): Activity {
-  const corrections = { ...correctionsOf(activity), ...change }
-  const { original, trim, heartRate, laps } = corrections
+  const known = correctionsOf(activity)
+  // The original keeps the roles of its segments, which no longer fit if the number of laps changes.
+  const isSameLaps = lapCountOf(activity) === lapCountOf(known.original)
+  const original = isSameLaps ? { ...known.original, roles: activity.roles } : known.original
+  const corrections = { ...known, original, ...change }
+  const { trim, heartRate, laps } = corrections
   const isCorrected = Boolean(trim || heartRate || laps)
   const changed = { ...activity, corrections }
   const measured = isCorrected ? remeasured(changed) : original
@@ -53,8 +57,7 @@ export function changeCorrections(diary: Diary, activity: Activity, change: Part
       },
       summary: measured.item.summary,
     },
-    // If the number of laps has changed, their roles no longer fit.
-    roles: lapCountOf(measured) === lapCountOf(activity) ? activity.roles : undefined,
+    roles: [activity, original].find((one) => lapCountOf(one) === lapCountOf(measured))?.roles,
     corrections: isCorrected ? corrections : undefined,
     parts: activity.parts,
   })

@@ -12,6 +12,8 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { segmentationLaps, segmentationOf } from '../../src/training/zones/segmentation.ts'
 import { sampleId } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
+import { createWorld } from '../world.ts'
+import { heartRateState as stateOf } from './heart-rates.ts'
 
 let call: ReturnType<typeof clientFor>
 /** The runner's last activities; the watch recorded three of them with errors. */
@@ -65,10 +67,14 @@ async function figuresOf(id: number) {
 
 test('trimming shortens a run in lists, laps and samples, and undoing it restores the whole run', async () => {
   const id = latest('长距离')
+  const { segments, revision } = segmentationOf((await activity(id)).trainResult)!
+  const role = { segmentId: segments![0]!.segmentId, segmentationRevision: revision, role: 'WARMUP' }
+  expect(await call('PUT', `/statistic/train/${id}/segment-role`, role)).toMatchObject({ code: 200 })
   const before = await figuresOf(id)
-  await call('POST', `/statistic/train/${id}/notes`, { offsetSeconds: 300, note: '上坡' })
-  const noted = async () =>
-    (await get<{ content: TrainNote[] }>(`/statistic/train/${id}/notes`)).content[0]!.offsetSeconds
+  for (const offsetSeconds of [60, 300])
+    await call('POST', `/statistic/train/${id}/notes`, { offsetSeconds, note: '上坡' })
+  const notes = async () => (await get<{ content: TrainNote[] }>(`/statistic/train/${id}/notes`)).content
+  const noted = async () => (await notes()).map(({ offsetSeconds }) => offsetSeconds)
   const window = { keepFromSeconds: 120, keepToSeconds: 3720 }
   expect(await call('POST', `/statistic/train/${id}/trim`, window)).toMatchObject({ code: 200 })
   const { detail, metres, summary } = await figuresOf(id)
@@ -78,14 +84,25 @@ test('trimming shortens a run in lists, laps and samples, and undoing it restore
   expect(metres.samples).toBeCloseTo(metres.list, 0)
   expect(Date.parse(detail.trainResult.date) - Date.parse(before.detail.trainResult.date)).toBe(120_000)
   expect(summary.avgTrainLoad!).toBeLessThan(before.summary.avgTrainLoad!)
-  expect(await noted()).toBe(180)
+  expect(await noted()).toEqual([0, 180])
+  const [cutOff] = await notes()
+  await call('PUT', `/statistic/train/notes/${cutOff!.id}`, { ...cutOff, note: '第一个上坡' })
 
   // The rest can be trimmed again.
   await call('POST', `/statistic/train/${id}/trim`, { keepFromSeconds: 0, keepToSeconds: 600 })
   expect((await activity(id)).trainResult.data).toHaveLength(601)
   await call('POST', `/statistic/train/${id}/untrim`)
   expect(await figuresOf(id)).toEqual(before)
-  expect(await noted()).toBe(300)
+  expect(await noted()).toEqual([60, 300])
+})
+
+test('the heart rate of a marathon, which is as high as the step rate for hours, isn’t suspicious', () => {
+  const world = createWorld()
+  const races = [sampleId.runner, sampleId.captain, sampleId.masiyuan, sampleId.huyang].flatMap((id) =>
+    diaryOf(world, id).activities.filter(({ item }) => item.trainResult.name?.endsWith('马拉松')),
+  )
+  expect(races.length).toBeGreaterThan(3)
+  expect(races.flatMap((race) => stateOf(race).suspected)).toEqual([])
 })
 
 test('correcting laps that were too short makes the run longer and faster, and undoing that keeps a corrected heart rate', async () => {

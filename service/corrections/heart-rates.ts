@@ -21,16 +21,24 @@ export const previewOf = (recording: Recording, windows: readonly CorrectionWind
   avgBpmAfter: averageOf(withHeartRate(recording, windows)),
 })
 
+/**
+ * In beats per minute. In a race, the heart rate may be as high as the step rate, but it is so before and after, too.
+ * Then a correction would hardly change the average.
+ */
+const WORTH_CORRECTING = 2
+
 export function heartRateState(activity: Activity): HeartRateCorrectionState {
   const applied = Boolean(correctionsOf(activity).heartRate)
   if (!isRun(activity) || !activity.outings.length) return { eligible: false, applied, suspected: [] }
   const recording = recordingOf(activity)
   const suspected = applied ? [] : suspectedWindows(recording, activity.outings[0]!.body)
+  const preview = suspected.length ? previewOf(recording, suspected) : null
+  const isWorthIt = preview && preview.avgBpmBefore! - preview.avgBpmAfter! >= WORTH_CORRECTING
   return {
     eligible: true,
     applied,
-    suspected,
-    suggestedPreview: suspected.length ? previewOf(recording, suspected) : null,
+    suspected: isWorthIt ? suspected : [],
+    suggestedPreview: isWorthIt ? preview : null,
   }
 }
 

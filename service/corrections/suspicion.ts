@@ -44,8 +44,11 @@ export function suspectedWindows(recording: Recording, body: Body): CorrectionWi
     while (suspects[to]) to++
     if ((to - from) * BLOCK_SECONDS >= MIN_SECONDS) {
       const within = suspects.slice(from, to).flatMap((suspect) => suspect ?? [])
+      const span = widened(recording, from * BLOCK_SECONDS, to * BLOCK_SECONDS)
+      // The blocks that it has been widened to are no window of their own.
+      to = Math.ceil(span.toSecond / BLOCK_SECONDS)
       windows.push({
-        ...widened(recording, from * BLOCK_SECONDS, to * BLOCK_SECONDS),
+        ...span,
         heartRate: round(mean(within.map(({ heartRate }) => heartRate))),
         stepRate: round(mean(within.map(({ stepRate }) => stepRate))),
         referenceHeartRate: round(mean(within.map(({ referenceHeartRate }) => referenceHeartRate))),

@@ -123,12 +123,19 @@ export function bind(
     }
 }
 
+/** A new authorisation only helps if the old one has expired. */
+const HUAWEI_FAULTS: Partial<Record<string, string>> = {
+  EXPIRED: 'REAUTH_NEEDED',
+  DENIED: 'NO_DATA_FROM_SOURCE',
+  BETA_LIMITED: 'PROVIDER_LIMITED',
+}
+
 function healthStateOf(bindings: Bindings, vendor: keyof Bindings): string | null {
   const { garmin, coros, huawei } = bindings
   if (vendor === 'coros') return coros.connected ? (coros.needsReauth ? 'REAUTH_NEEDED' : 'OK') : null
   if (!bindings[vendor].bound) return null
   if (vendor === 'garmin') return garmin.permissions?.includes('HEALTH_EXPORT') ? 'OK' : 'SCOPE_MISSING'
-  if (vendor === 'huawei') return huawei.authState === 'ACTIVE' ? 'LAST_NIGHT_PENDING' : 'REAUTH_NEEDED'
+  if (vendor === 'huawei') return HUAWEI_FAULTS[huawei.authState ?? ''] ?? 'LAST_NIGHT_PENDING'
   if (vendor === 'apple-health') return bindings[vendor].lastSyncedAt ? 'OK' : 'APP_NOT_OPENED'
   if (bindings[vendor].authState) return 'REAUTH_NEEDED'
   return bindings[vendor].syncing ? 'FIRST_SYNC_PENDING' : 'OK'

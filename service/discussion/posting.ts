@@ -1,7 +1,7 @@
 import { isRecord, listOrEmpty, trimmedText } from '../../src/lib/checks.ts'
 import { answerPreviewText } from '../../src/talk/message-texts.ts'
 import { isBlocked } from '../friendships.ts'
-import { dropNotices, notify } from '../notices.ts'
+import { dropNotices, inboxOf, notify } from '../notices.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
 import { placeCard, segmentRankCard, statusCard } from '../talk/cards.ts'
 import { forwardedCard } from '../talk/forwarding.ts'
@@ -132,13 +132,15 @@ function ask(world: World, team: Team, message: Message, followUpOf: unknown) {
   })
 }
 
+const mentionText = (world: World, team: Team, { authorId, body }: Message) =>
+  `${personIn(world, team, authorId).displayName} 在讨论区 @了你：${(body ?? '').slice(0, 60)}`
+
 function notifyMentioned(world: World, team: Team, message: Message) {
-  const { displayName } = personIn(world, team, message.authorId)
   const content = {
     teamId: team.id,
     messageId: message.id,
     actorId: message.authorId,
-    text: `${displayName} 在讨论区 @了你：${(message.body ?? '').slice(0, 60)}`,
+    text: mentionText(world, team, message),
   }
   for (const userId of message.mentions)
     if (!isBlocked(world, userId, message.authorId))
@@ -192,6 +194,14 @@ export function postToDiscussion(world: World, team: Team, userId: number, field
   if (message.mentions.size) notifyMentioned(world, team, message)
   if (message.signup) notifyOfSignup(world, team, message)
   return message
+}
+
+/** Also changes the notices that cite the message. */
+export function editMessage(world: World, team: Team, message: Message, body: string) {
+  Object.assign(message, { body, editedAt: world.now().toISOString() })
+  for (const { type, content } of [...message.mentions].flatMap((userId) => inboxOf(world, userId).notices))
+    if (type === 'TEAM_MENTION' && isRecord(content) && content.messageId === message.id)
+      content.text = mentionText(world, team, message)
 }
 
 /**

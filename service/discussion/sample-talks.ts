@@ -116,7 +116,12 @@ const completing = (
 ) =>
   function complete(message: Message): boolean {
     if (segment) {
-      message.segmentPb = segmentCard(world, segment, sampleId[from], teams(world).find(({ id }) => id === teamId))
+      message.segmentPb = segmentCard(
+        world,
+        segment,
+        sampleId[from],
+        teams(world).find(({ id }) => id === teamId),
+      )
       return message.segmentPb !== null
     }
     if (voice) message.attachments = [voiceNote(world, voice, text ?? '')]

@@ -10,10 +10,11 @@ import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
-import { activityCard, findActivity } from '../talk/cards.ts'
+import { activityCard, findActivity, statusCardNow } from '../talk/cards.ts'
 import { registerForwarding } from '../talk/forwarding.ts'
 import { reactionsFor } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
+import { stretchNow } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { managesTeam, teams, teamsOf, type Team } from '../teams/teams.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
@@ -130,7 +131,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
   const head = { id, teamId, kind, createdAt, deletedAt, author }
   if (deletedAt) return head
   const { body, pinnedAt, attachments, reference, quotedId, mentions, targetId, reactions, signup } = message
-  const { segment } = message
+  const { segment, statusCard } = message
   const run = visibleRun(world, viewerId, team, segment?.activity?.activityId)
   return {
     ...head,
@@ -150,7 +151,8 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     reactions: reactionsFor(reactions, viewerId),
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
-    segment: segment && run && { ...segment, activity: activityCard(world, run) },
+    segment: segment && run && stretchNow(world, segment, run),
+    statusCard: statusCard && statusCardNow(world, statusCard),
     forward: withAccess(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
   }
@@ -163,7 +165,7 @@ const hasChanged = changeDetector()
 const NOBODY = 0
 
 /**
- * Marks messages as changed if the session, sign-up or run that they show has changed, or if the run was hidden or
+ * Marks messages as changed if the session, sign-up or runs that they show have changed, or if a run was hidden or
  * shown again.
  */
 export function markChangedDiscussionCards(world: World, team: Team) {
@@ -172,7 +174,7 @@ export function markChangedDiscussionCards(world: World, team: Team) {
     if (hasChanged(message, shown, first)) markMessageAndQuotesChanged(world, message)
   }
   for (const message of discussionOf(world, team.id).messages) {
-    const { signup, reference, segment } = message
+    const { signup, reference, segment, statusCard } = message
     const runId = reference?.kind === 'ACTIVITY' ? reference.id : segment?.activity?.activityId
     if (runId) {
       const run = visibleRun(world, NOBODY, team, runId)
@@ -180,6 +182,7 @@ export function markChangedDiscussionCards(world: World, team: Team) {
       // Nobody can send a hidden run, so it was hidden since.
       follow(message, shown, shown ?? 'visible')
     } else if (signup) follow(message, signupFor(world, team, signup, anybody))
+    else if (statusCard) follow(message, statusCardNow(world, statusCard))
     else if (reference) follow(message, referenceFor(world, anybody, team, reference))
   }
 }

@@ -65,7 +65,9 @@ const routes: Routes = (api) => {
       const record = recordOf(c.get('world'), conversation, Number(c.req.query('limit')) || undefined)
       const tag = conversationEtagOf(record)
       c.header('ETag', tag)
-      return c.req.header('If-None-Match') === tag ? c.body(null, 304) : ok(c, record)
+      // A web server that compresses the answer marks its ETag as weak.
+      const known = c.req.header('If-None-Match')?.replace(/^W\//, '')
+      return known === tag ? c.body(null, 304) : ok(c, record)
     }),
   )
   api.get(

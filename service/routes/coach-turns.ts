@@ -23,6 +23,11 @@ const routes: Routes = (api) => {
     if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     const request = await c.req.json()
     if (!request.message?.id) return refuse(c, 'invalid-request')
+    const { message, retry } = request
+    const asked = conversation.messages.flatMap(({ id, role }) => (role === 'USER' ? id : []))
+    // The new answer replaces everything after its question.
+    if (retry && asked.includes(message.id) && asked.at(-1) !== message.id)
+      return refuse(c, 'retry-not-allowed')
     const turn = await turnFor(world, conversation, request, c.req.header('X-KLVR-AI-Trace-Id'))
     const fallsSilent = coachBehaviour(world).silences > 0
     if (fallsSilent) coachBehaviour(world).silences--

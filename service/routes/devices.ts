@@ -1,6 +1,6 @@
 import type { HealthSyncStatus } from '../../src/lib/api/devices.ts'
 import { isOwnWebHost } from '../../src/lib/host/links.ts'
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { lastNightOf } from '../body/recovery.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { bindingsOf, healthSourcesOf, unbind, type Bindings, type Vendor } from '../devices/bindings.ts'
 import { consentPage } from '../devices/consent-page.ts'
@@ -15,7 +15,7 @@ import {
 } from '../devices/authorizations.ts'
 import { bindingOf, completeBinding, PARTNERS } from '../devices/complete-binding.ts'
 import { removeSyncedRuns, startSync, syncWatch } from '../devices/watch-runs.ts'
-import { personNamed, todayOf } from '../people.ts'
+import { personNamed, timeZoneOf } from '../people.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { unpublishActivity } from './schedule.ts'
 
@@ -180,12 +180,12 @@ const routes: Routes = (api) => {
   appleHealth(api)
   handoff(api)
   api.get('/status/me/health-sync', (c) => {
-    const lastSleepDate = shiftDateKey(todayOf(c.get('world'), userIdOf(c)), -1)
-    const sources = healthSourcesOf(own(c)).map((source): HealthSyncStatus => ({
-      ...source,
-      lastSleepDate,
-      pulling: source.state === 'FIRST_SYNC_PENDING',
-    }))
+    const [world, userId] = [c.get('world'), userIdOf(c)]
+    const sources = healthSourcesOf(own(c)).map((source): HealthSyncStatus => {
+      const last = lastNightOf(source.state, world.now(), timeZoneOf(world, userId))
+      const pulling = source.state === 'FIRST_SYNC_PENDING'
+      return { ...source, lastSleepDate: last, lastDataDate: last, pulling }
+    })
     return ok(c, sources)
   })
 

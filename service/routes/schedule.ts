@@ -1,9 +1,12 @@
 import type { Context } from 'hono'
 import type { TrainResult } from '../../src/lib/api/records.ts'
+import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
+import { dropNotices } from '../notices.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { people, todayOf } from '../people.ts'
 import { updatePlansFromCalendar } from '../plans/day-changes.ts'
+import { fillInboxes } from '../sample-notices.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { unpublishShare } from '../shares.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
@@ -127,9 +130,19 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
-/** Closes the public links to a run that was hidden or deleted, and to the runs that were merged into it. */
+/**
+ * For a run that was hidden or deleted, and for the runs that were merged into it: closes the public links, and removes
+ * the notices that name it.
+ */
 export function unpublishActivity(c: ServiceContext, { item, parts = [] }: Activity) {
-  unpublishShare(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userIdOf(c) })
+  const [world, { id }] = [c.get('world'), item.trainResult]
+  unpublishShare(world, { kind: 'activity', id, userId: userIdOf(c) })
+  fillInboxes(world)
+  dropNotices(
+    world,
+    ({ type, content }) =>
+      type === 'TEAM_ACTIVITY_UPLOADED' && isRecord(content) && content.trainResultId === id,
+  )
   for (const part of parts) unpublishActivity(c, part)
 }
 
@@ -163,7 +176,7 @@ const finished: Routes = (api) => {
     `${path}/name`,
     change(({ name }) => {
       const isName = typeof name === 'string' && name.trim() && name.length <= LONGEST_NAME
-      return isName ? { name: name.trim(), nameSource: null } : null
+      return isName ? { name: name.trim(), nameSource: null, nameGenerationStatus: null } : null
     }, 'invalid-request'),
   )
   api.post(
@@ -194,13 +207,16 @@ const finished: Routes = (api) => {
     const activities = idsIn(ids).map((id) => activityWithId(diary, id))
     if (activities.includes(undefined)) return fail(c, 404, 'train-result-not-found')
     const fault = mergeFault(activities as Activity[])
-    return fault ? refuse(c, fault) : ok(c, mergeDiaryActivities(diary, activities as Activity[]).item)
+    if (fault) return refuse(c, fault)
+    return ok(c, mergeDiaryActivities(c.get('world'), diary, activities as Activity[]).item)
   })
 
   api.post(
     `${path}/unmerge`,
     withActivity((c, diary, activity) => {
       if (!activity.parts) return refuse(c, 'train-result-not-merged')
+      // Otherwise its link would stay open even if all parts are hidden later.
+      unpublishActivity(c, { ...activity, parts: [] })
       return ok(
         c,
         splitMergedActivity(diary, activity).map(({ item }) => item),

@@ -18,9 +18,10 @@ import {
   lastChange,
   saveDiscussionUpload,
 } from '../discussion/messages.ts'
-import { postToDiscussion, withdrawMessage } from '../discussion/posting.ts'
+import { editMessage, postToDiscussion, withdrawMessage } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
 import { markChangedDiscussionCards, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
+import { changeQuotes } from '../friends/messages.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { replyBehaviour } from '../talk/answering.ts'
 import { turnBehind } from '../talk/coach.ts'
@@ -119,7 +120,8 @@ const routes: Routes = (api) => {
       const body = trimmedText((await c.req.json()).body)
       if (!mayEdit(message, userIdOf(c))) return 'permission-denied'
       if (!body || body.length > 2000) return 'invalid-request'
-      Object.assign(message, { body, editedAt: c.get('world').now().toISOString() })
+      editMessage(c.get('world'), ownTeam(c)!, message, body)
+      changeQuotes(c.get('world'), message.id, body)
     }),
   )
   api.delete(
@@ -128,6 +130,7 @@ const routes: Routes = (api) => {
     changeRequestedMessage((c, message) => {
       if (!mayDelete(message, ownTeam(c)!, userIdOf(c))) return 'permission-denied'
       withdrawMessage(c.get('world'), ownTeam(c)!, message, userIdOf(c))
+      changeQuotes(c.get('world'), message.id, null)
     }),
   )
   api.put(

@@ -24,8 +24,6 @@ function kmPaces({ outings }: Activity): number[] {
   return paces
 }
 
-const MAX = 30
-
 /** The routes of members' activities, for one map */
 const routes: Routes = (api) => {
   api.post('/team/:teamId{[0-9]+}/route-overlay', async (c) => {
@@ -35,7 +33,7 @@ const routes: Routes = (api) => {
     const ids: number[] = Array.isArray(activityIds)
       ? [...new Set(activityIds)].filter(Number.isSafeInteger)
       : []
-    if (!ids.length || ids.length > MAX) return refuse(c, 'overlay-invalid')
+    if (!ids.length) return refuse(c, 'overlay-invalid')
     const { groups } = visibleGroups(world, team, viewerId)
     const runs = ids.flatMap((id): OverlaidRun[] => {
       const userId = runnerOfActivity(id)

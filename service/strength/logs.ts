@@ -10,7 +10,7 @@ import {
 import { todayOf } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { addManualActivity } from '../training/by-hand.ts'
-import { activityWithId, changeActivity, diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
+import { changeActivity, diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
 import { feedbackByActivity } from '../training/feedback.ts'
 import { linkRuns } from '../training/linking.ts'
 import { worldPart, type World } from '../world.ts'
@@ -36,6 +36,13 @@ function logsOf(world: World, userId: number): StrengthLog[] {
   return own
 }
 
+/** The activity that has these sets. If it was merged with others, that is the merged one. */
+const activityOf = ({ activities }: Diary, { trainResultId }: Pick<StrengthLog, 'trainResultId'>) => {
+  const has = ({ item, parts }: Activity): boolean =>
+    item.trainResult.id === trainResultId || Boolean(parts?.some(has))
+  return activities.find(has)
+}
+
 // ---- Reading ----
 
 const volumeOf = (exercises: readonly LoggedExercise[]) =>
@@ -47,10 +54,16 @@ export function strengthRecords(world: World, userId: number, days: number): Str
   const from = shiftDateKey(todayOf(world, userId), 1 - days)
   return logsOf(world, userId)
     .flatMap(({ draftId: _, ...log }) => {
-      const activity = activityWithId(diary, log.trainResultId)
+      const activity = activityOf(diary, log)
       if (!activity || dayOf(activity) < from) return []
       const totalSets = sumOf(log.exercises.map(({ sets }) => sets.length))
-      return { ...log, date: dayOf(activity), totalSets, volumeKg: volumeOf(log.exercises) }
+      return {
+        ...log,
+        trainResultId: activity.item.trainResult.id,
+        date: dayOf(activity),
+        totalSets,
+        volumeKg: volumeOf(log.exercises),
+      }
     })
     .sort((a, b) => b.date.localeCompare(a.date) || b.trainResultId - a.trainResultId)
 }
@@ -66,7 +79,7 @@ export function hasStrengthTraining(world: World, userId: number, days: number):
 /** The id of the activity that has the sets of this draft; null if there is none */
 export function loggedActivityId(world: World, userId: number, draftId: unknown): number | null {
   const log = logsOf(world, userId).find((one) => one.draftId === draftId)
-  return log && activityWithId(diaryOf(world, userId), log.trainResultId) ? log.trainResultId : null
+  return (log && activityOf(diaryOf(world, userId), log)?.item.trainResult.id) ?? null
 }
 
 // ---- Writing ----
@@ -103,17 +116,25 @@ export function isStrengthLog(body: unknown, today: DateKey): body is StrengthLo
 }
 
 /** The watch's activity, to which the sets are added; only for the kind STRENGTH */
-const recordedByWatch = (world: World, diary: Diary, { date, kind }: StrengthLogPayload) =>
-  diary.activities.find(
+function recordedByWatch(world: World, diary: Diary, { date, kind }: StrengthLogPayload) {
+  const logged = logsOf(world, diary.userId).map((log) => activityOf(diary, log))
+  return diary.activities.find(
     (activity) =>
       kind === 'STRENGTH' &&
       dayOf(activity) === date &&
       activity.item.trainResult.activityType === 'STRENGTH' &&
       activity.outings.length > 0 &&
-      !logsOf(world, diary.userId).some(
-        ({ trainResultId }) => trainResultId === activity.item.trainResult.id,
-      ),
+      !logged.includes(activity),
   )
+}
+
+/** The log's note joins what the activity's description already says. */
+function addToRecorded(diary: Diary, activity: Activity, { note }: StrengthLogPayload): Activity {
+  const { description } = activity.item.trainResult
+  return changeActivity(diary, activity, {
+    description: [description, note].filter(Boolean).join('\n') || null,
+  })
+}
 
 function addManually(diary: Diary, log: StrengthLogPayload): Activity {
   const { date, startTime, title, kind, durationMin, note } = log
@@ -143,16 +164,17 @@ function planFor(diary: Diary, { correspondingTrainSetId, date, kind }: Strength
 
 export function saveStrengthLog(world: World, userId: number, log: StrengthLogPayload): number {
   const diary = diaryOf(world, userId)
-  const activity = recordedByWatch(world, diary, log) ?? addManually(diary, log)
-  const { id, correspondingTrainSetId } = activity.item.trainResult
-  const plan = correspondingTrainSetId ? undefined : planFor(diary, log)
+  const recorded = recordedByWatch(world, diary, log)
+  const activity = recorded ? addToRecorded(diary, recorded, log) : addManually(diary, log)
+  const { id, correspondingTrainSetId, correspondingTeamTrainSetId } = activity.item.trainResult
+  const plan = (correspondingTrainSetId ?? correspondingTeamTrainSetId) ? undefined : planFor(diary, log)
   if (plan) linkRuns(diary, plan.id, [activity])
   const { draftId, title, exercises, rpe } = log
   logsOf(world, userId).push({ draftId, trainResultId: id, kind: log.kind as StrengthKind, title, exercises })
+  // The runner may have told how it felt before logging the sets.
+  const earlier = feedbackByActivity(world).get(id)
   feedbackByActivity(world).set(id, {
     exists: true,
-    completionFeeling: rpe > 8 ? 'HARD' : rpe > 3 ? 'OK' : 'EASY',
-    perceivedEffort: rpe,
     painPresent: null,
     painKind: null,
     painSeverity: null,
@@ -160,6 +182,9 @@ export function saveStrengthLog(world: World, userId: number, log: StrengthLogPa
     painImpact: null,
     illnessPresent: null,
     note: null,
+    ...earlier,
+    completionFeeling: earlier?.completionFeeling ?? (rpe > 8 ? 'HARD' : rpe > 3 ? 'OK' : 'EASY'),
+    perceivedEffort: rpe,
   })
   return id
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
+import { feedbackFormOf, feedbackFromForm } from '../../src/activity/feeling/answers.ts'
 import type { TrainResultItem } from '../../src/lib/api/records.ts'
 import type { StrengthLogPayload, StrengthRecord, StrengthSummary } from '../../src/lib/api/strength.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
@@ -68,13 +69,24 @@ test('a strength log is stored once, fulfils the session planned for its day, an
   })
 })
 
-test('if a watch has recorded the strength session, the logged sets are added to that activity', async () => {
-  const { diary, log, records } = await begin()
+test('if a watch has recorded the strength session, the log’s sets and note are added to that activity, and earlier answers about it stay', async () => {
+  const { call, diary, log, records } = await begin()
   const known = new Set((await records(200)).map(({ trainResultId }) => trainResultId))
   const bare = diary.activities
     .filter(({ item }) => item.trainResult.activityType === 'STRENGTH' && !known.has(item.trainResult.id))
     .at(-1)!
-  expect((await log(logOn(dayOf(bare)))).data.trainResultId).toBe(bare.item.trainResult.id)
+  const { id } = bare.item.trainResult
+  const felt = { ...feedbackFromForm(feedbackFormOf()), completionFeeling: 'HARD', illnessPresent: false }
+  const pain = { painPresent: true, painLocations: ['右膝'], note: '深蹲时刺痛' }
+  await call('PUT', `/statistic/activity-feedback/${id}`, { ...felt, ...pain, perceivedEffort: 5 })
+  expect((await log(logOn(dayOf(bare), { note: '换了杠铃' }))).data.trainResultId).toBe(id)
+  expect((await call('GET', `/statistic/activity-feedback/${id}`)).data).toMatchObject({
+    ...felt,
+    ...pain,
+    perceivedEffort: 7,
+  })
+  const { data } = await call<TrainResultItem>('GET', `/statistic/train/${id}`)
+  expect(data.trainResult.description).toContain('换了杠铃')
 })
 
 test('an invalid strength log is refused, and the summary adds up the valid ones', async () => {

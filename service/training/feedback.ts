@@ -56,6 +56,28 @@ function addSampleFeedback(
   })
 }
 
+const painOf = ({ painPresent, painSeverity }: ActivityFeedback) =>
+  painPresent ? 1 + (painSeverity ?? 0) : 0
+
+/** Of several activities that count as one: the first one's answers, with the worst pain and all places that hurt */
+export function feedbackOnAll(told: readonly ActivityFeedback[]): ActivityFeedback {
+  const [first] = told
+  const byPain = [...told].sort((one, other) => painOf(other) - painOf(one))
+  const { painPresent, painKind, painSeverity, painImpact } = byPain[0]!
+  const places = new Set(byPain.flatMap(({ painLocations }) => painLocations ?? []))
+  const notes = told.flatMap(({ note }) => note ?? [])
+  return {
+    ...first!,
+    painPresent,
+    painKind,
+    painSeverity,
+    painImpact,
+    painLocations: places.size ? [...places] : null,
+    illnessPresent: told.some(({ illnessPresent }) => illnessPresent) || first!.illnessPresent,
+    note: notes.join('\n') || null,
+  }
+}
+
 /** How activities felt, by their ids */
 export const feedbackByActivity = worldPart('activity-feedback', (world) => {
   const all = new Map<number, ActivityFeedback>()

@@ -49,7 +49,7 @@ export const feelingPrompt = (
   durationSeconds: parseDurationSeconds(summary?.exerciseTime),
 })
 
-const LONGEST_PLACE = 40
+const LONGEST_PLACE = 200
 const LONGEST_NOTE = 2000
 
 const ANSWERS = {

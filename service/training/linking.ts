@@ -26,9 +26,11 @@ export function updateCompletion(diary: Diary, trainSetId: number | null | undef
   }
 }
 
+/** Links activities to a session of the runner's own plan. They lose any link to a team's session. */
 export function linkRuns(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
   const earlier = activities.map(({ item }) => item.trainResult.correspondingTrainSetId)
-  for (const activity of activities) changeActivity(diary, activity, { correspondingTrainSetId: trainSetId })
+  const changes = { correspondingTrainSetId: trainSetId, correspondingTeamTrainSetId: null }
+  for (const activity of activities) changeActivity(diary, activity, changes)
   for (const id of new Set([...earlier, trainSetId])) updateCompletion(diary, id)
 }
 

@@ -1,8 +1,12 @@
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { kilometresOf, type Activity } from '../runs/activity.ts'
-import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary.ts'
-import { unlinkRuns, updateCompletion } from './linking.ts'
 import { activityFromOutings } from '../runs/record.ts'
+import type { World } from '../world.ts'
+import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary.ts'
+import { feedbackByActivity, feedbackOnAll } from './feedback.ts'
+import { unlinkRuns, updateCompletion } from './linking.ts'
+import { copyNotes } from './notes.ts'
+import { copyProofs } from './proofs.ts'
 
 /** Merges the parts of a workout that were recorded separately, and splits them again. */
 
@@ -36,8 +40,9 @@ const planOf = ({ item }: Activity) => item.trainResult.correspondingTrainSetId
 
 /**
  * The longest part gives the name. It also gives description and session if it has them, otherwise another part does.
+ * What the runner has told about the parts is copied, so they have it back when they are split again.
  */
-export function mergeDiaryActivities(diary: Diary, activities: readonly Activity[]): Activity {
+export function mergeDiaryActivities(world: World, diary: Diary, activities: readonly Activity[]): Activity {
   const parts = inOrder(activities)
   const main = parts.reduce((most, part) => (kilometresOf(part) > kilometresOf(most) ? part : most))
   const { userId, name, nameSource } = main.item.trainResult
@@ -65,7 +70,15 @@ export function mergeDiaryActivities(diary: Diary, activities: readonly Activity
   diary.activities = diary.activities.filter((activity) => !activities.includes(activity))
   addActivity(diary, { ...merged, parts })
   for (const plan of new Set(parts.map(planOf))) updateCompletion(diary, plan)
-  return activityWithId(diary, merged.item.trainResult.id)!
+
+  const { id } = merged.item.trainResult
+  const told = [...new Set(candidates)].flatMap((part) => feedbackByActivity(world).get(part.id) ?? [])
+  if (told.length) feedbackByActivity(world).set(id, feedbackOnAll(told))
+  for (const part of parts) {
+    copyNotes(world, part.item.trainResult.id, id, (startOf(part) - startOf(merged)) / 1000)
+    copyProofs(world, part.item.trainResult.id, id)
+  }
+  return activityWithId(diary, id)!
 }
 
 /** Restores the parts as they were, but without links to sessions deleted from the runner's plan since. */

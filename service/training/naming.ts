@@ -30,9 +30,9 @@ export function generateName(diary: Diary, activity: Activity, zone: string): Ac
     : { nameGenerationStatus: 'FAILED' }
   const named = changeActivity(diary, activity, { nameGenerationStatus: 'PENDING' })
   setTimeout(() => {
-    // The activity may have been changed or deleted meanwhile.
+    // The activity may have been changed or deleted meanwhile. A name that the runner typed ends the search.
     const latest = activityWithId(diary, named.item.trainResult.id)
-    if (latest) changeActivity(diary, latest, done)
+    if (latest?.item.trainResult.nameGenerationStatus === 'PENDING') changeActivity(diary, latest, done)
   }, THINKS_MS).unref()
   return named
 }

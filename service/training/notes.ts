@@ -46,6 +46,13 @@ export function addNote(world: World, note: Omit<StoredNote, 'id'>): TrainNote {
   return recordOf(stored)
 }
 
+/** For an activity that begins so many seconds before the one that has the notes */
+export function copyNotes(world: World, from: number, to: number, seconds: number) {
+  const { all } = notes(world)
+  for (const { id: _, ...note } of all.filter(({ activityId }) => activityId === from))
+    addNote(world, { ...note, activityId: to, offsetSeconds: note.offsetSeconds + seconds })
+}
+
 /** Called when the activity's start is moved by so many seconds, so that its notes stay at their moments */
 export function keepNotesInPlace(world: World, activityId: number, seconds: number) {
   for (const note of notes(world).all) if (note.activityId === activityId) note.offsetSeconds -= seconds
@@ -54,10 +61,12 @@ export function keepNotesInPlace(world: World, activityId: number, seconds: numb
 const ownNote = (world: World, ownerId: number, id: number) =>
   notes(world).all.find((note) => note.id === id && note.ownerId === ownerId)
 
-/** Undefined if the runner has no such note */
+/** Undefined if the runner has no such note. Editing its text doesn't move a note whose moment was cut off. */
 export function changeNote(world: World, ownerId: number, id: number, changes: Omit<TrainNote, 'id'>) {
   const stored = ownNote(world, ownerId, id)
-  return stored && recordOf(Object.assign(stored, changes))
+  if (!stored) return undefined
+  const isMoved = changes.offsetSeconds !== recordOf(stored).offsetSeconds
+  return recordOf(Object.assign(stored, changes, !isMoved && { offsetSeconds: stored.offsetSeconds }))
 }
 
 export function removeNote(world: World, ownerId: number, id: number): boolean {

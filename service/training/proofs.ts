@@ -31,11 +31,18 @@ export async function addProof(
   return proofsOf(world, of.activityId).at(-1)!
 }
 
+export function copyProofs(world: World, from: number, to: number) {
+  const records = proofs(world)
+  for (const proof of records.all.filter(({ activityId }) => activityId === from))
+    records.all.push({ ...proof, id: records.nextId++, activityId: to })
+}
+
+/** Copies of the photo are removed, too. */
 export function removeProof(world: World, ownerId: number, id: number): boolean {
-  const { all } = proofs(world)
-  const index = all.findIndex((proof) => proof.id === id && proof.ownerId === ownerId)
-  if (index < 0) return false
-  const [proof] = all.splice(index, 1)
-  deleteFile(world, proof!.proofObject)
+  const records = proofs(world)
+  const proof = records.all.find((one) => one.id === id && one.ownerId === ownerId)
+  if (!proof) return false
+  records.all = records.all.filter(({ proofObject }) => proofObject !== proof.proofObject)
+  deleteFile(world, proof.proofObject)
   return true
 }

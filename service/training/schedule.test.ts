@@ -1,6 +1,8 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { feedbackFormOf, feedbackFromForm } from '../../src/activity/feeling/answers.ts'
+import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { clientFor } from '../../tests/support/people.ts'
@@ -8,6 +10,8 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId } from '../people.ts'
 import { startSignInSession } from '../sign-in-sessions.ts'
 import { changeActivity, diaryOf } from './diary.ts'
+import { notesOn } from './notes.ts'
+import { addProof, proofsOf } from './proofs.ts'
 
 const day = (shift: number) => shiftDateKey(todayKey(), shift)
 
@@ -148,6 +152,92 @@ test('a warm-up can be merged with its race, and splitting them restores both', 
 
   await call('POST', `${path}/unmerge`)
   expect((await schedule(call, -35, 0)).trainResults).toEqual(trainResults)
+})
+
+/** The runner's last race, after its warm-up */
+async function warmupAndRace(call: Call) {
+  const { trainResults } = await schedule(call, -35, 0)
+  const index = trainResults.findIndex(({ trainResult }) => trainResult.name === '赛前热身')
+  return trainResults.slice(index, index + 2).map(({ trainResult }) => trainResult)
+}
+
+test('what a runner told about a race and its warm-up belongs to the merged run, and to each of them after a split', async () => {
+  const service = await startOwnService()
+  const { world } = service
+  const call = clientFor(service, 'runner')
+  const [warmup, race] = await warmupAndRace(call)
+  const ids = [warmup!.id, race!.id]
+  const tell = (id: number, answers: object) =>
+    call('PUT', `/statistic/activity-feedback/${id}`, { ...feedbackFromForm(feedbackFormOf()), ...answers })
+  const stabbing = { painPresent: true, painSeverity: 3, painKind: 'STABBING' }
+  await tell(warmup!.id, { ...stabbing, painLocations: ['右膝'], note: '右膝刺痛' })
+  const slight = { painPresent: true, painSeverity: 1, painLocations: ['左踝'] }
+  await tell(race!.id, { ...slight, completionFeeling: 'HARD' })
+  await call('POST', `/statistic/train/${race!.id}/notes`, { offsetSeconds: 60, note: '起跑' })
+  const photo = { ownerId: sampleId.runner, activityId: race!.id, description: '号码布' }
+  await addProof(world, new Blob(['x']), photo)
+  const told = async (id: number) => ({
+    feedback: (await call('GET', `/statistic/activity-feedback/${id}`)).data,
+    notes: notesOn(world, id).map(({ note, offsetSeconds }) => [note, offsetSeconds]),
+    photos: proofsOf(world, id).map(({ proofObject }) => proofObject),
+  })
+  const before = await Promise.all(ids.map(told))
+
+  const { data } = await call<TrainResultItem>('POST', '/statistic/train/merge', { ids })
+  const later = (Date.parse(race!.date) - Date.parse(warmup!.date)) / 1000
+  const feedback = {
+    completionFeeling: 'HARD',
+    ...stabbing,
+    painLocations: ['右膝', '左踝'],
+    note: '右膝刺痛',
+  }
+  expect(await told(data.trainResult.id)).toMatchObject({
+    feedback,
+    notes: [['起跑', 60 + later]],
+    photos: before[1]!.photos,
+  })
+  await call('POST', `/statistic/train/${data.trainResult.id}/unmerge`)
+  expect(await Promise.all(ids.map(told))).toEqual(before)
+})
+
+test('a merged run that is hidden disappears from a follower’s notices, and its parts stay hidden after a split', async () => {
+  const service = await startOwnService()
+  const [runner, hemiao] = [clientFor(service, 'runner'), clientFor(service, 'hemiao')]
+  await hemiao('POST', `/subscription/${sampleId.runner}`)
+  const ids = (await warmupAndRace(runner)).map(({ id }) => id)
+  const seen = () =>
+    Promise.all(ids.map(async (id) => (await hemiao('GET', `/team/501/activities/${id}`)).code === 200))
+  expect(await seen()).toEqual([true, true])
+
+  const { data } = await runner<TrainResultItem>('POST', '/statistic/train/merge', { ids })
+  const notices = async () => {
+    await hemiao('GET', '/notification/unread-count')
+    const { records } = (await hemiao<{ records: AppNotification[] }>('GET', '/notification/list?size=99'))
+      .data
+    return JSON.stringify(records).split(`"trainResultId":${data.trainResult.id}`).length - 1
+  }
+  expect(await notices()).toBe(1)
+  const path = `/statistic/train/${data.trainResult.id}`
+  await runner('PATCH', `${path}/visibility`, { visibility: 'PRIVATE' })
+  expect(await notices()).toBe(0)
+  await runner('POST', `${path}/unmerge`)
+  expect(await seen()).toEqual([false, false])
+})
+
+test('a name that is typed while the coach looks for one stays', async () => {
+  const call = clientFor(await startOwnService(), 'runner')
+  const [run] = (await schedule(call, -30, 0)).trainResults
+  const path = `/statistic/train/${run!.trainResult.id}`
+  const nameAfter = async (change?: () => Promise<unknown>) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true })
+    await call('POST', `${path}/name/regenerate`)
+    await change?.()
+    vi.advanceTimersByTime(60_000)
+    vi.useRealTimers()
+    return (await call<TrainResultItem>('GET', path)).data.trainResult.name
+  }
+  expect(await nameAfter()).toMatch(/公里/)
+  expect(await nameAfter(() => call('PATCH', `${path}/name`, { name: '和老高跑江边' }))).toBe('和老高跑江边')
 })
 
 test('a manual entry counts as training with an unknown load', async () => {

@@ -1,11 +1,12 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
+import { withSameNotes } from '../runs/plan-sessions.ts'
 import { replaceRecord, trainSetWithId, type Diary } from './diary.ts'
 
 /** Planned sessions as runners write and change them */
 
-const workoutText = (details: TrainSetDetails | null | undefined) =>
+const allButSkipped = (details: TrainSetDetails | null | undefined) =>
   JSON.stringify({ ...details, planSkipped: undefined })
 
 /** The session that the runner has sent, with its stored id, owner and completion. Null if it isn't valid */
@@ -14,10 +15,15 @@ function trainSetFrom(body: unknown, stored: Pick<TrainSet, 'id' | 'ownerId'> & 
   const { id, ownerId, correspondingTrainResultId = null, completionPercentage = null } = stored
   const { date } = body
   // If it was only moved or skipped, it keeps the stored details, so that its plan still recognises it.
-  const { planSkipped } = body.details as TrainSetDetails
-  const isSame = workoutText(body.details) === workoutText(stored.details)
+  const sent = body.details as TrainSetDetails
+  const { planSkipped } = sent
+  const isSame = allButSkipped(sent) === allButSkipped(stored.details)
   const isAsBefore = isSame && planSkipped === stored.details?.planSkipped
-  const details = isAsBefore ? stored.details : isSame ? { ...stored.details, planSkipped } : body.details
+  const details = isAsBefore
+    ? stored.details
+    : isSame
+      ? { ...stored.details, planSkipped }
+      : withSameNotes(sent, stored.details)
   const trainSet: TrainSet = {
     ...stored,
     ...body,

@@ -58,16 +58,16 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   let isGoneFromPage = false
   onScopeDispose(() => (isGoneFromPage = true))
   async function askForName() {
-    const id = activity.value?.trainResult.id
+    const { id, name } = activity.value?.trainResult ?? {}
     if (!id || isNaming.value || !(await useAiConsent().ensureAiConsent())) return
     isNaming.value = true
     try {
-      if (await sendForName(id)) await awaitName(id)
+      if (await sendForName(id)) await awaitName(id, name)
     } finally {
       isNaming.value = false
     }
   }
-  async function awaitName(id: number) {
+  async function awaitName(id: number, before: string | null | undefined) {
     for (let polls = 0; polls < MAX_POLLS; polls++) {
       await wait(POLL_MS)
       if (isGoneFromPage || activity.value?.trainResult.id !== id) return
@@ -79,7 +79,8 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
       if (!record || nameGenerationStatus === 'PENDING') continue
       void invalidateTraining({ record })
       if (nameGenerationStatus === 'SUCCEEDED') toast.success(`已起名：${name}`)
-      else toast.error('未生成新名称')
+      // A name that the runner typed meanwhile ended the search.
+      else if (name === before) toast.error('未生成新名称')
       return
     }
     toast.info('AI 起名中，稍后刷新查看')

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setDisplayPreference } from '@/lib/account/preferences'
+import { writeStored } from '@/lib/storage'
 import RouteThumbnail from './RouteThumbnail.vue'
 
 vi.hoisted(() => vi.stubEnv('VITE_SATELLITE_TILE_URLS', 'https://tiles.test'))
@@ -60,6 +61,15 @@ test.each([
   expect(thumbnail.findAll('polyline').map((line) => line.attributes('points'))).toEqual(
     name === 'GPS 轨迹' ? ['59.5,86.0 40.5,14.0'] : [],
   )
+})
+
+test('a reviewer who mustn’t see where somebody ran sees no route', () => {
+  writeStored('klvr.review.context', JSON.stringify({ label: '申诉', recordsCutoff: '', hideMap: true }))
+  history.replaceState(null, '', '?review')
+  const thumbnail = mount(RouteThumbnail, { props: { polyline: ROUTE } })
+  expect(thumbnail.findAll('polyline')).toHaveLength(0)
+  expect(thumbnail.text()).toBe('不显示路线')
+  history.replaceState(null, '', '?')
 })
 
 test('satellite tiles load when the thumbnail comes near the screen, and appear all at once', async () => {

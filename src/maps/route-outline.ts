@@ -1,4 +1,5 @@
 import { clamp } from '@/lib/checks'
+import { hidesMap } from '@/lib/host/review'
 import { onAccountChange } from '@/lib/session'
 import { boundsOf, decodePolyline, thinnedEvenly, type TrackPoint } from './polyline'
 
@@ -14,9 +15,9 @@ onAccountChange(() => outlines.clear())
 /** Outlines whose drawing animation has been shown; it isn't repeated when their row returns. */
 export const animatedOutlines = new WeakSet<TrackPoint[]>()
 
-/** A route with just the points that a small drawing needs */
+/** A route with just the points that a small drawing needs; none if the viewer mustn't see where somebody ran */
 export function routeOutline(polyline: string | null): TrackPoint[] {
-  if (!polyline) return []
+  if (!polyline || hidesMap()) return []
   let outline = outlines.get(polyline)
   if (!outline) {
     outline = simplify(thinnedEvenly(decodePolyline(polyline), MAX_POINTS))

@@ -10,6 +10,7 @@ import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, type Activity } from '../../runs/activity.ts'
 import { canSeeActivity } from '../../visibility/visibility.ts'
 import { visibleToAll } from '../../visibility/to-coach.ts'
+import { teams } from '../../teams/teams.ts'
 import { diaryOf } from '../../training/diary.ts'
 
 /** Finds the records that a question is about. */
@@ -32,7 +33,12 @@ export const ownRecords = (glance: Glance): RequestedRecords => ({
 
 /** What the coach may use of somebody: what the runner who asks and all other readers may see */
 export const visibleIn = ({ world, userId, readers }: Glance, id: number) =>
-  visibleToAll(world, [userId, ...(readers?.userIds ?? [])], id)
+  visibleToAll(
+    world,
+    [userId, ...(readers?.userIds ?? [])],
+    id,
+    readers?.teamId ? teams(world).filter((team) => team.id === readers.teamId) : undefined,
+  )
 
 /** A teammate's or friend's. In front of others, also the runner's own, as these see them. */
 export function sharedRecords(glance: Glance, id: number): RequestedRecords {

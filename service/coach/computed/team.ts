@@ -6,6 +6,7 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import { sessionTimePlaceText } from '../../../src/training/workout/time-place.ts'
 import { agreedRuns } from '../../agreed-runs.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
+import { mayRun } from '../../figures/limits.ts'
 import { dayText, shortNumber, tableOf } from '../../figures/words.ts'
 import { people, timeZoneOf } from '../../people.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
@@ -200,7 +201,8 @@ export function invitedAnswer(glance: Glance): string[] {
       Date.parse(inviteAt) >= now.getTime() &&
       (!mateId || person.user.id === mateId),
   )
-  if (!invite) return ['往后几天没有人约你跑步。', '[做：打开好友的聊天，点加号约一次]。']
+  if (!invite)
+    return ['往后几天没有人约你跑步。', ...(mayRun(glance) ? ['[做：打开好友的聊天，点加号约一次]。'] : [])]
   const { inviteAt, invitePlace, inviteDistanceKm, inviteResponse, mine, person } = invite
   const name = person.user.nickname ?? ''
   const when = `${dayText(toDateKey(inviteAt, zone), today)}${zonedTimeOfDay(inviteAt, zone).slice(0, 5)}`

@@ -3,10 +3,13 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 /** What a question says about the body */
 
 const HURTS =
-  /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|(?<!会)肿(?!过)|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+  /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|(?<!会)肿(?!过)|拉伤|(?<![会怕防免易])(扭(伤|了|到)|崴|受伤)|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
 /** 膝盖也不疼 reports no pain, 膝盖不疼了 one that is over. */
-const NO_PAIN = /(不|没有?)(怎么|太|觉得|什么|再)?[疼酸肿](?!了)/g
-const hurts = (text: string): boolean => HURTS.test(text.replaceAll(NO_PAIN, ''))
+const NO_PAIN = /(不|没有?)(怎么|太|觉得|什么|再|哪[里儿])?[疼酸肿](?!了)/g
+/** 三年前崴过脚, 去年膝盖疼过 */
+const LONG_PAST = /(去年|前年|年前|以前|小时候)[^，。！？,\s]*过[^，。！？,\s]*/g
+const hurts = (text: string): boolean =>
+  HURTS.test(text.replaceAll(LONG_PAST, '').replaceAll(NO_PAIN, ''))
 /** Not 消肿了 or 不肿了 */
 export const isSwollen = (text: string): boolean =>
   /(?<![会消])肿(?!过)/.test(text.replaceAll(NO_PAIN, '').replaceAll(/不肿了/g, ''))
@@ -53,21 +56,23 @@ export function painCourseOf(text: string): ReportedPainCourse | null {
   return hurts(text) ? 'hurts' : null
 }
 
-const ILL =
-  /发烧(?!友)|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<![跑快])吐了|肺炎|支原体|甲流|乙流|(体温|量).{0,4}(3[7-9]|4[01])度|(?<![\d.:])(3[7-9]|4[01])(度\d|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|(?<!毛)病了|生病/
+const ILLNESS =
+  '发烧(?!友)|低烧|高烧|烧了.{1,2}[天夜晚]|感冒|流感(?!季)|新冠|阳了|咳嗽|拉肚子|腹泻|肺炎|支原体|甲流|乙流|(?<!毛)病了'
+const SYMPTOM =
+  /烧到|发热|咳得|嗓子疼|喉咙疼|呕吐|(?<![跑快])吐了|(体温|量).{0,4}(3[7-9]|4[01])度|(?<![\d.:])(3[7-9]|4[01])(度\d|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|生病/
 const NOT_ILL = /[不没]有?(发烧|咳)|疫苗|预防|怕|会不会/
 /** Also of one that is over */
-export const speaksOfIllness = (text: string): boolean => ILL.test(text)
+export const speaksOfIllness = (text: string): boolean => new RegExp(ILLNESS).test(text) || SYMPTOM.test(text)
 /** At least two, because he asks for two days without fever */
 const DAYS = '((\\d\\d|[2-9两二三四五六七八九十])天|周)'
-/** 感冒两周前就好了, 昨天才好, 退烧三天了, 两天没发烧了; but not 感冒了，膝盖好了 */
+/** 退烧三天了, 前天就退烧了, 两天没发烧了 */
+const FEVER_GONE = new RegExp(
+  `退烧[^第]{0,3}${DAYS}|(${DAYS}(前.{0,2})?|前天.{0,2})退烧了|${DAYS}[都没有不再]{1,3}发?烧`,
+)
+export const isFeverLongGone = (text: string): boolean => FEVER_GONE.test(text)
+/** 感冒两周前就好了, 昨天才好; but not 感冒了，膝盖好了 */
 const ILLNESS_OVER = new RegExp(
-  [
-    '(感冒|发过?烧|高烧|流感|阳了|(?<!毛)病)[^膝腿脚腰踝腱等]{0,9}((?<![没还不快])好了(?![一没吗吧点些很大])|刚好|(?<!几)天才好|好啦|痊愈|没事了)',
-    `退烧[^第]{0,3}${DAYS}`,
-    `${DAYS}(前.{0,2})?退烧了`,
-    `${DAYS}[都没有不再]{1,3}发?烧`,
-  ].join('|'),
+  `(${ILLNESS}|发过烧|(?<!毛)病)[^膝腿脚腰踝腱等]{0,12}((?<![没还不快])好了(?![一没吗吧点些很大])|刚好|(?<!几)天才好|好啦|痊愈|没事了|(?<![没还])恢复了(?![没吗跑训]))|阳康|${FEVER_GONE.source}`,
 )
 /** 病好了 says it, 没事了 may mean anything. */
 export const saysIllnessIsOver = (text: string): boolean => ILLNESS_OVER.test(text)
@@ -79,14 +84,14 @@ export function isIll(text: string): boolean {
   const over = ILLNESS_OVER.exec(text)
   const before = over && /还|现在/.test(text.slice(0, over.index)) ? text.slice(0, over.index) : ''
   const rest = over ? `${before} ${text.slice(over.index + over[0].length)}` : text
-  return !NOT_ILL.test(rest) && (ILL.test(rest) || (!over && /刚退烧|退烧[了的]/.test(rest)))
+  return !NOT_ILL.test(rest) && (speaksOfIllness(rest) || (!over && /刚退烧|退烧[了的]/.test(rest)))
 }
 
 /** With a stuffy nose or a sore throat, short runs are allowed. */
 export const isMereCold = (text: string): boolean =>
   /感冒|鼻|嗓|喉/.test(text) && !/烧|热|度|3[7-9]|咳|胸|酸/.test(text)
 
-const LONG_AGO = /早(?![上晨])|上个?月|[周月年]前|去年/
+const LONG_AGO = /早(?![上晨])|上个?月|[周月年]前|[月年]了|去年/
 /** 感冒刚好, 上周感冒，昨天才好 and 上周流感，现在好了, but not 感冒早好了 or 上周感冒，现在好了 */
 export const wasIllLately = (text: string): boolean =>
   ILLNESS_OVER.test(text) &&

@@ -8,7 +8,7 @@ const FOR_OTHERS =
 export const isForOthers = (text: string): boolean => FOR_OTHERS.test(text)
 
 const OTHER =
-  '有人|[那这]个?人|队[员友]|跑友|朋友|同[事学伴]|邻居|亲戚|(?<!我是.*)(病人|患者)|([个位]|旁边的?|前面的?)(大[哥姐爷妈叔]|阿姨|师傅|小伙|姑娘|老人)|我[家表堂]?[哥姐弟妹]|我家的?[狗猫]|(?<!其|(医生|大夫).*)他(?![妈汀])|(?<!(医生|大夫).*)她|[老公婆丈岳][公婆母父人]|爸|[我老妈]妈|[孩娃]|儿子|女儿|闺女|姐妹|P'
+  '有人|[那这]个?人|队[员友]|跑友|朋友|同[事学伴]|邻居|亲戚|(?<!我是.*)(病人|患者)|([个位]|旁边的?|前面的?)(大[哥姐爷妈叔]|阿姨|师傅|小伙|姑娘|老人)|我[家表堂]?[哥姐弟妹]|我家的?[狗猫]|爱人|徒弟|外[公婆]|爷爷|奶奶|姥[姥爷]|[大小二宝]宝|(?<!其|(医生|大夫).*)他(?![妈汀])|(?<!(医生|大夫).*)她|[老公婆丈岳][公婆母父人]|爸|[我老妈]妈|[孩娃]|儿子|女儿|闺女|姐妹|P'
 /**
  * Words are about the runner unless they clearly speak of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼 and 老公不让跑
  * are about the runner.
@@ -23,8 +23,12 @@ const partsOf = (text: string): string[] => text.split(/(?<=[\s，。！？,!?�
 const namesOthers = (part: string, names: readonly string[]): boolean =>
   OF_OTHERS.test(names.reduce((rest, name) => rest.replaceAll(name.toLowerCase(), 'P'), part.toLowerCase()))
 
+/** 发烧能跑步吗 帮朋友问的 */
+const ASKS_FOR_OTHERS = /[帮替](?!我|忙)[^，。！？,\s]{1,6}问/
+
 /** Without the parts about other people: 我最近胸闷 of 我爸去年心梗，我最近胸闷. A part that names nobody goes on about the same person. */
 export function ownWords(text: string, names: readonly string[] = []): string {
+  if (ASKS_FOR_OTHERS.test(text)) return ''
   let isOwn = true
   const parts = partsOf(text).filter((part) => {
     isOwn = !namesOthers(part, names) && (isOwn || part.includes('我'))

@@ -43,10 +43,10 @@ const withoutBlanks = (text: string) => text.replaceAll(/\s/g, '')
 /** 半小时 in 半小时左右, 走路疼 in 走路也疼 and 走路有点疼 */
 const core = (label: string) => label.replaceAll(/左右|以上|不到|有[点些]|还是?|也|(的?时候?)|\s/g, '')
 
-/** 慢跑还疼 doesn't choose 慢跑. */
+/** 慢跑还疼 and 慢跑的时候会疼 don't choose 慢跑, 慢跑骑车都不疼 chooses both. */
 const isChosenIn = (said: string, label: string): boolean => {
   const [before, ...after] = said.split(core(label))
-  return before !== said && (/疼|没/.test(label) || after.some((rest) => !rest.startsWith('疼')))
+  return before !== said && (/疼|没/.test(label) || after.some((rest) => !/^[^，,。；;不没]*疼/.test(rest)))
 }
 
 function optionsIn({ id, type, options = [] }: Question, said: string): string[] {

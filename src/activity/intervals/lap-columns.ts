@@ -78,7 +78,10 @@ export function lapColumns({ laps, isRide, cadence, equivalentPaceOf }: LapSourc
       key: 'cadence',
       label: cadence.label,
       unit: cadence.unit,
-      values: valuesOf(({ avgCadence }) => avgCadence && avgCadence * cadence.multiplier),
+      // Of somebody who stands still, the watch may go on showing the last steps.
+      values: valuesOf(
+        (lap) => lapDistanceMeters(lap) && lap.avgCadence && lap.avgCadence * cadence.multiplier,
+      ),
       write: wholeText,
     },
   ]

@@ -35,6 +35,12 @@ test('the lap table has a column for everything that was measured, with its high
   ])
 })
 
+test('a lap spent standing has no cadence, even if the watch went on recording one', () => {
+  const standing = lap(0, 90, { avgCadence: 94 })
+  const columns = lapColumns({ ...sources, laps: [laps[1]!, standing], equivalentPaceOf: null })
+  expect(columns.find(({ key }) => key === 'cadence')!.values).toEqual([180, null])
+})
+
 test('rides have a column for the speed, and the column for the grade-adjusted pace stays even if it is empty', () => {
   const ride = lapColumns({ ...sources, isRide: true, equivalentPaceOf: null })
   expect(ride.find(({ key }) => key === 'speed')!.values[0]).toBeCloseTo(12)

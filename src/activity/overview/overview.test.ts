@@ -6,6 +6,7 @@ import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
 import type { TrainProof } from '@/lib/api/schedule'
+import { setDisplayPreference } from '@/lib/account/preferences'
 import { useConfirmDialog } from '@/lib/confirm'
 import { queryClient } from '@/lib/requests/read'
 import { invalidateTraining } from '@/training/reading'
@@ -102,6 +103,14 @@ test('pressing a load figure opens its chart', async () => {
   await expect.poll(() => page.find('[data-block=loadTrend] [role=slider]').exists()).toBe(true)
   await page.get('[aria-label=点开看训练负荷图]').trigger('click')
   await expect.poll(dialog).toContain('体能曲线')
+})
+
+test('the training load opens its chart even if the runner has removed the chart from the page', async () => {
+  const { page } = await open('6 × 1000 米')
+  setDisplayPreference('activityLayout', { hidden: ['loadTrend'] })
+  await expect.poll(() => page.find('[data-block=loadTrend]').exists()).toBe(false)
+  await page.get('[aria-label=点开看训练负荷图]').trigger('click')
+  await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain('体能曲线')
 })
 
 test('if the planned session fails to load, the page says so, and shows it after a retry', async () => {

@@ -39,7 +39,7 @@ test.each<[string, TrainTaskNode, Partial<RunResult>, string, string]>([
     tempo,
     { km: 6.3, pace: 252, repPace: 252, repCount: 1 },
     "7 公里 · 4'09–4'14",
-    "跑了 4'12，在计划内，比全程 9 公里少 2.7 公里",
+    "跑了 4'12，在计划内，比整节课 9 公里少 2.7 公里",
   ],
   [
     'a long run cut short',

@@ -84,7 +84,7 @@ export function planOutcome(details: TrainSetDetails | null | undefined, run: Ru
   const outcome = [
     done && pace && `${reps ? '组均' : '跑了'} ${paceClockText(done)}`,
     done && range && paceOutcome(done, range),
-    isPart ? `比全程 ${quantityText(whole!)}${difference}` : difference,
+    isPart ? `比整节课 ${quantityText(whole!)}${difference}` : difference,
   ].filter(Boolean)
   return {
     plan: plan.filter(Boolean).join(' · '),

@@ -119,6 +119,12 @@ export const remainingNoteLength = (words: string, other: string, most = LONGEST
     Math.min(most, LONGEST_NOTE - (other.trim() ? other.trim().length + BETWEEN.length : 0)),
   )
 
+/** Says why a field takes no more letters; undefined while there is room */
+export const fullNoteText = (words: string, other: string): string | undefined =>
+  remainingNoteLength(words, other) > words.length
+    ? undefined
+    : `已写满：痛感描述和备注一共最多 ${LONGEST_NOTE} 字`
+
 /** If an earlier attempt to save got no answer, the stored note may begin with the description already. */
 function noteWith(painWords: string, note: string): string {
   const isThere = note === painWords || note.startsWith(painWords + BETWEEN)

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { chatApi, type ChatMessage } from '@/lib/api/coach'
+import { publishNews } from '@/lib/news'
 import { RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { invalidate } from '@/lib/requests/read'
@@ -139,6 +140,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     const asked = stored.findIndex(({ id }) => id === active.exchange.question.id)
     // After a broken connection, the coach may have done more than this page received.
     if (asked >= 0) active.publishChanges(stored.slice(asked).flatMap(({ toolCalls }) => toolCalls ?? []))
+    // What the runner told him may limit today's training.
+    publishNews('injuries', 'perhaps')
     leave(chatId, active, turn, errorMessage ? 'failed' : 'done')
     show(chatId, { ...turn, isComplete: true })
     const answer = storedAnswerState(stored, active.exchange)
