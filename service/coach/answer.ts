@@ -76,7 +76,8 @@ function planInTheOpen(
   const isOfTeam = tells?.startsWith('team') === true
   const isOfRuns = !isOfTeam && (tells ?? (reads.length > 0 && reads.every((tool) => OPEN_TOOLS.has(tool))))
   const { training, bestEfforts } = visibleIn(glance, glance.userId)
-  const mayUseRuns = training === 'FULL' && (bestEfforts || parsed.turn !== 'best')
+  const isOfBests = parsed.turn === 'best' || parsed.seconds !== null
+  const mayUseRuns = training === 'FULL' && (bestEfforts || !isOfBests)
   const isAboutMates = tells === 'teamHurt' || script.id === 'invited' || parsed.mates.length > 0
   if (isOfTeam && teamId === null) return { script: scriptWithId('ask-in-team'), mayRead: true }
   const isPrivate = runs || does || isAboutMates || (needsRecords && !isOfTeam && !(isOfRuns && mayUseRuns))

@@ -288,10 +288,10 @@ test('in front of others the coach says nothing about the runner’s private run
 test('in front of others the coach uses only what all of them may see', async () => {
   const { world, call, ask } = await meet('runner')
   const say = async (question: string) => (await ask(question, { readers: IN_TEAM })).text
-  const fastest = '队里3公里谁最快'
-  // The runner is a member like the others.
+  const fastest = '队里5公里谁最快'
+  // The runner is a member like the others. The profile has the same best time as the run.
   const { distances } = bestEffortsOf(world, sampleId.runner, todayOf(world, sampleId.runner))
-  const { best } = distances.find(({ distanceM }) => distanceM === 3000)!
+  const { best } = distances.find(({ distanceM }) => distanceM === 5000)!
   const time = formatClockDuration(best!.elapsedSeconds)
   expect(await say(fastest)).toContain(time)
   const { item } = activityWithId(diaryOf(world, sampleId.runner), best!.trainResultId!)!
@@ -299,7 +299,11 @@ test('in front of others the coach uses only what all of them may see', async ()
   expect(await say(fastest)).not.toContain(time)
 
   expect(await say('跑步能减肥吗')).not.toMatch(/\d 公斤/)
-  const ofWeek = '这周跑了多少'
+  const [ofWeek, ofBest] = ['这周跑了多少', '我全马最快跑过多少'] as const
+  expect(await say(ofBest)).not.toContain('不方便')
+  await call('PATCH', '/ai/athlete-profile', { shareBestEffortsWithTeam: false })
+  expect(await say(ofBest)).toContain('不方便')
+  await call('PATCH', '/ai/athlete-profile', { shareBestEffortsWithTeam: true })
   expect(await say(ofWeek)).not.toContain('不方便')
   expect(await say(fastest)).toContain('你')
   await call('PUT', '/user/team-sharing/501', { level: 'NONE' })

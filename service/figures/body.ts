@@ -107,9 +107,9 @@ const SLIM = 22
 
 // ---- Shoes ----
 
-/** Shoes in use, those with the most kilometres first */
-const shoes = memoize(({ world, userId }) =>
-  shoesOf(world, userId)
+/** Shoes in use, those with the most kilometres first; none in front of others, because private runs count, too */
+const shoes = memoize(({ world, userId, readers }) =>
+  (readers ? [] : shoesOf(world, userId))
     .filter(({ retired }) => !retired)
     .sort((one, other) => other.totalKm - one.totalKm),
 )

@@ -43,6 +43,8 @@ export interface Danger {
   isMild?: true
   /** Whether the runner has answered the card about it; until another answer ends the danger, it doesn't fade */
   isAnswered?: true
+  /** When a fever is over of which the runner said so on the day of the report */
+  overAt?: number
 }
 
 export interface Complaint {
@@ -75,6 +77,17 @@ export const WELL: Complaint = {
   at: 0,
 }
 
+/** A swelling as a danger that is over: after it, nothing is hard for as long as after a cold. */
+export const swellingOf = ({ site, at }: Complaint): Danger => ({
+  script: SWELLING,
+  stops: 'while-lame',
+  said: site ?? '',
+  at,
+  isMild: true,
+})
+/** The script that answers who reports one */
+export const SWELLING = 'pain'
+
 const DAY = 24 * 3600_000
 /** In days, for illnesses and pain */
 const FORGOTTEN_AFTER = 14
@@ -88,7 +101,8 @@ export const complaints = worldPart('coach-complaints', () => new Map<number, Co
 function complaintAt(known: Complaint = WELL, now: Date, timeZone: string): Complaint {
   const dayOf = (moment: number) => toDateKey(new Date(moment), timeZone)
   const isForgotten = (at: number) => +now > at + FORGOTTEN_AFTER * DAY
-  const isForgottenIllness = ({ stops, at }: Danger) => stops === 'while-ill' && isForgotten(at)
+  const isForgottenIllness = ({ stops, at, overAt = Infinity }: Danger) =>
+    stops === 'while-ill' && (isForgotten(at) || +now > overAt)
   const dangers = known.dangers
     .filter((danger) => !isForgottenIllness(danger))
     .filter(({ stops, at }) => stops !== 'for-today' || dayOf(at) === dayOf(+now))
@@ -99,15 +113,18 @@ function complaintAt(known: Complaint = WELL, now: Date, timeZone: string): Comp
         : danger,
     )
   // What was never said to be over still needs a way back.
+  const isForgottenSwelling = known.isSwollen && isForgotten(known.at)
   const ends = [
     ...known.dangers
       .filter((danger) => isForgottenIllness(danger) && !danger.isMild)
-      .map(({ at }) => at + BELIEVED_DAYS * DAY),
-    ...(known.isSwollen && isForgotten(known.at) ? [known.at + FORGOTTEN_AFTER * DAY] : []),
+      .map(({ at, overAt }) => overAt ?? at + BELIEVED_DAYS * DAY),
+    ...(isForgottenSwelling ? [known.at + FORGOTTEN_AFTER * DAY] : []),
   ]
   return {
     ...known,
     ...(isForgotten(known.at) && WELL),
+    ...(isForgottenSwelling &&
+      !known.settled && { settled: { danger: swellingOf(known), answer: 'may-run' as const } }),
     overOn: [known.overOn ?? '', ...ends.map(dayOf)].sort().at(-1) || undefined,
     dangers,
   }

@@ -1,6 +1,6 @@
 import { monthDayInSentence, daysBetween, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { CHECKIN_VALID_DAYS } from '../../src/body/status/checkin.ts'
-import { injuriesOf, injuryBreaksOf, isSameSite } from '../body/injuries.ts'
+import { injuriesOf, injuryBreaksOf, isSameSite, type Injury } from '../body/injuries.ts'
 import {
   isGettingWorse,
   lastCheckin,
@@ -13,7 +13,7 @@ import { shortSite } from '../../src/training/body/sites.ts'
 import { timeZoneOf } from '../people.ts'
 import { hurtCheckin, openInjuries } from './body.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
-import { BELIEVED_DAYS, memoize, runsOfDays, type Complaint, type Glance } from './glance.ts'
+import { BELIEVED_DAYS, memoize, runsOfDays, SWELLING, type Complaint, type Glance } from './glance.ts'
 import { breakWithin, hasPlanSinceBreak, longestOf } from './weeks.ts'
 import { isHard } from './which-run.ts'
 import { dayText } from './words.ts'
@@ -121,17 +121,22 @@ const toldCoach = (allowed: AllowedTraining, at: number): Signal =>
 /** Does the coach forbid running today, because of what the runner told him? */
 export const isForbidding = ({ code }: Signal): boolean => code === 'FORBIDDEN' || code === 'NO_RUNS'
 
+const REST_MS = REST_DAYS * 24 * 3600_000
+const recordsOf = ({ world, userId }: Glance, site: string | null): Injury[] =>
+  injuriesOf(world, userId).filter((one) => site && isSameSite({ bodySite: site }, one))
+const hasChangedSince = (known: readonly Injury[], moment: number): boolean =>
+  known.some(({ events }) => events.some((event) => Date.parse(event.createdAt!) > moment))
+
 /**
  * What was recorded of the same site since then is more recent, and counts instead. A record made while the coach advises
  * to rest doesn't: his own card leads to it.
  */
-function ofPain({ world, userId, now, complaint }: Glance, from: DateKey): Setback[] {
+function ofPain(glance: Glance, from: DateKey): Setback[] {
+  const { now, complaint } = glance
   const { site, painScore, rests, isSwollen, at } = complaint
-  const restsUntil = rests || isSwollen ? at + REST_DAYS * 24 * 3600_000 : at
-  const known = injuriesOf(world, userId).filter((one) => site && isSameSite({ bodySite: site }, one))
-  const isOutdated = known.some(({ events }) =>
-    events.some((event) => Date.parse(event.createdAt!) > restsUntil),
-  )
+  const restsUntil = rests || isSwollen ? at + REST_MS : at
+  const known = recordsOf(glance, site)
+  const isOutdated = hasChangedSince(known, restsUntil)
   const isFresh =
     isSwollen ||
     (now.getTime() < restsUntil &&
@@ -184,7 +189,8 @@ function ofTalk(glance: Glance): Setback[] {
     setbacks.push({ from: dayOf(settled.danger.at), allowed: 'less', wayBack: 'lessTraining', signal })
   }
   const over = growsFrom(glance.complaint)
-  if (over) {
+  const swelling = settled?.danger.script === SWELLING ? settled.danger : null
+  if (over && !(swelling && hasChangedSince(recordsOf(glance, swelling.said), swelling.at + REST_MS))) {
     const wayBack = settled?.danger.isMild ? 'cold' : 'illness'
     const signal = signalOf('RESTED', `well ${overOn}`, '身体刚恢复')
     // It isn't known how long it lasted.

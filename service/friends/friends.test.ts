@@ -242,6 +242,39 @@ test('once the runner cuts off the way home, nothing that they shared shows it t
   expect(after).toHaveLength(3)
   expect(before).not.toContain(after[0])
   expect(new Set(after).size).toBe(1)
+  const { data: page } = await as('captain')<DirectConversationPage>('GET', chat(runner))
+  const { points, activity } = page.messages.find(({ kind }) => kind === 'SEGMENT')!.segment!
+  expect(points.at(-1)![0]).toBeCloseTo(activity!.distanceKm!, 1)
+})
+
+test('a status card in a chat or a discussion doesn’t name runs that the runner has hidden since', async () => {
+  const { as, runner: own, world } = await begin()
+  const discussion = '/team/501/discussion/messages'
+  const { data: sent } = await own<DirectMessage>('POST', chat(friend), text('', { kind: 'STATUS' }))
+  await own('POST', discussion, text('', { kind: 'STATUS' }))
+  const [run] = sent.statusCard!.runs
+  const shown = async () => {
+    const answers = [as('friend')('GET', chat(runner)), as('captain')('GET', discussion)]
+    return (await Promise.all(answers)).map((answer) => JSON.stringify(answer).includes(run!.date))
+  }
+  expect(await shown()).toEqual([true, true])
+  const { item } = diaryOf(world, runner).activities.find((one) => one.item.trainResult.date === run!.date)!
+  await own('PATCH', `/statistic/train/${item.trainResult.id}/visibility`, { visibility: 'PRIVATE' })
+  expect(await shown()).toEqual([false, false])
+})
+
+test('a private reply shows a message of the team’s discussion as it is now, and nothing once it is withdrawn', async () => {
+  const { as, runner: own } = await begin()
+  const discussion = '/team/501/discussion/messages'
+  const { data: said } = await as('captain')<{ id: number }>('POST', discussion, text('六点半'))
+  await own('POST', chat(captain), text('好', { teamDiscussionMessageId: said.id }))
+  const { cursor } = (await own<DirectConversationPage>('GET', chat(captain))).data
+  const quote = async () =>
+    (await own<DirectConversationPage>('GET', chat(captain, `?since=${cursor}`))).data.messages.at(-1)!.replyTo
+  await as('captain')('PATCH', `${discussion}/${said.id}`, { body: '七点' })
+  expect(await quote()).toMatchObject({ preview: '七点', deleted: false })
+  await as('captain')('DELETE', `${discussion}/${said.id}`)
+  expect(await quote()).toMatchObject({ preview: null, deleted: true })
 })
 
 test('a message with a team’s session shows later changes to the session, also in a chat that is already open', async () => {

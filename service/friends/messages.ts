@@ -11,10 +11,11 @@ import { areFriends } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
-import { activityCard, canSeeRun, findActivity } from '../talk/cards.ts'
+import { activityCard, canSeeRun, findActivity, statusCardNow } from '../talk/cards.ts'
 import { registerForwarding } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
+import { stretchNow } from '../talk/stretches.ts'
 import { isWithdrawn, sessionWithId } from '../teams/sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
@@ -108,6 +109,18 @@ export function recallMessage(world: World, message: StoredMessage): StoredMessa
     if (next.ai?.followUpOf === message.id)
       changeMessage(world, next, { ai: Object.assign(next.ai, { followUpPreview: null }) })
   return changeMessage(world, message, { isRecalled: true })
+}
+
+/**
+ * Private replies to a message of a team's discussion show its beginning, also after it was edited or withdrawn there.
+ * `preview` is null if it was withdrawn.
+ */
+export function changeQuotes(world: World, discussionMessageId: number, preview: string | null) {
+  for (const reply of store(world).all) {
+    const { answers } = reply
+    if (typeof answers === 'object' && answers?.id === discussionMessageId)
+      changeMessage(world, reply, { answers: { ...answers, preview, deleted: preview === null } })
+  }
 }
 
 const runIn = ({ activity, segment }: StoredMessage) => activity ?? segment?.activity
@@ -224,14 +237,15 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
 
 const hasChanged = changeDetector()
 
-/** Marks messages as changed if the session or run that they show now looks different to one of the two. */
+/** Marks messages as changed if the session or runs that they show now look different to one of the two. */
 export function markChangedChatCards(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
-    const { from, to, planId } = message
+    const { from, to, planId, statusCard } = message
     const state = [from, to].map((viewerId) =>
       planId ? planFor(world, viewerId, planId) : runCardFor(world, viewerId, message),
     )
-    if (hasChanged(message, state)) changeShown(world, message)
+    const status = statusCard && statusCardNow(world, statusCard)
+    if (hasChanged(message, [...state, status])) changeShown(world, message)
   }
 }
 
@@ -244,7 +258,7 @@ function shown(world: World, viewerId: number, message: StoredMessage): DirectMe
   // A recalled message has no content any more.
   if (isRecalled) return { ...bare, ...own, body: null, deleted: true }
   const { attachments, sticker, ai, forward, location, segmentPb, segment, statusCard } = message
-  const run = runCardFor(world, viewerId, message)
+  const run = runInMessage(world, viewerId, message)
   const { thought, activity, planId, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
   return {
     ...bare,
@@ -259,10 +273,10 @@ function shown(world: World, viewerId: number, message: StoredMessage): DirectMe
     forward,
     location,
     segmentPb,
-    segment: segment && run && { ...segment, activity: run },
-    statusCard,
+    segment: segment && run && stretchNow(world, segment, run),
+    statusCard: statusCard && statusCardNow(world, statusCard),
     thought: thought && thoughtCardFor(world, viewerId, thought.thoughtId!),
-    activity: activity && run,
+    activity: activity && runCardFor(world, viewerId, message),
     plan: planId ? planFor(world, viewerId, planId) : undefined,
     inviteAt,
     invitePlace,

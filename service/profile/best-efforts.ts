@@ -8,7 +8,10 @@ import { diaryOf } from '../training/diary.ts'
 import type { Activity } from '../runs/activity.ts'
 import { bestEfforts, EFFORT_DISTANCES } from '../runs/efforts.ts'
 
-/** For each distance, the runner's fastest run, or the personal best in the profile if that is faster */
+/**
+ * For each distance, the fastest of these activities, or the personal best in the profile if no run was as fast. A time
+ * in the profile is often that of a run, so it would tell others what the runner has hidden.
+ */
 export function bestEffortsOf(
   world: World,
   userId: number,
@@ -16,6 +19,7 @@ export function bestEffortsOf(
   activities: readonly Activity[] = diaryOf(world, userId).activities,
 ): BestEffortsData {
   const fromRuns = bestEfforts(activities, today)
+  const recorded = bestEfforts(diaryOf(world, userId).activities, today).distances
   const profile = profileFormOf(profileOf(world, userId), today)
   const fromProfile = new Map(
     PERSONAL_BEST_FIELDS.map(({ distance, field }) => [METRES[distance], parseClockTime(profile[field])]),
@@ -23,7 +27,8 @@ export function bestEffortsOf(
   const distances = EFFORT_DISTANCES.flatMap((distanceM) => {
     const run = fromRuns.distances.find((known) => known.distanceM === distanceM)
     const seconds = fromProfile.get(distanceM)
-    if (!seconds || (run?.best && run.best.elapsedSeconds <= seconds)) return run ?? []
+    const fastest = recorded.find((known) => known.distanceM === distanceM)?.best
+    if (!seconds || (fastest && fastest.elapsedSeconds <= seconds)) return run ?? []
     const best: BestEffort = {
       distanceM,
       elapsedSeconds: seconds,

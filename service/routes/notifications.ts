@@ -3,7 +3,7 @@ import { remindOfSignups } from '../discussion/reminders.ts'
 import { inboxOf, markAllNoticesRead, noticesOf, notify } from '../notices.ts'
 import { personNamed } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { notifyFollower } from '../visibility/following.ts'
+import { isStillShared, notifyFollower } from '../visibility/following.ts'
 import { sendDueReplies } from '../talk/answering.ts'
 import { notifyOfSession, sessionSnapshot } from '../teams/session-notices.ts'
 import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
@@ -14,7 +14,8 @@ function ownNotices(c: ServiceContext) {
   fillInboxes(c.get('world'))
   sendDueReplies(c.get('world'))
   remindOfSignups(c.get('world'))
-  return noticesOf(c.get('world'), userIdOf(c))
+  const [world, userId] = [c.get('world'), userIdOf(c)]
+  return noticesOf(world, userId).filter((notice) => isStillShared(world, userId, notice))
 }
 const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userIdOf(c)).readUpdates
 

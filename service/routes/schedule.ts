@@ -1,12 +1,9 @@
 import type { Context } from 'hono'
 import type { TrainResult } from '../../src/lib/api/records.ts'
-import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
-import { dropNotices } from '../notices.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { people, todayOf } from '../people.ts'
 import { updatePlansFromCalendar } from '../plans/day-changes.ts'
-import { fillInboxes } from '../sample-notices.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { unpublishShare } from '../shares.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
@@ -130,19 +127,9 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
-/**
- * For a run that was hidden or deleted, and for the runs that were merged into it: closes the public links, and removes
- * the notices that name it.
- */
+/** Closes the public links to a run that was hidden or deleted, and to the runs that were merged into it. */
 export function unpublishActivity(c: ServiceContext, { item, parts = [] }: Activity) {
-  const [world, { id }] = [c.get('world'), item.trainResult]
-  unpublishShare(world, { kind: 'activity', id, userId: userIdOf(c) })
-  fillInboxes(world)
-  dropNotices(
-    world,
-    ({ type, content }) =>
-      type === 'TEAM_ACTIVITY_UPLOADED' && isRecord(content) && content.trainResultId === id,
-  )
+  unpublishShare(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userIdOf(c) })
   for (const part of parts) unpublishActivity(c, part)
 }
 

@@ -17,7 +17,7 @@ import { defaultCourse } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
 import { nameIn } from '../segments/names.ts'
 import { segmentWithId } from '../segments/segments.ts'
-import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
+import { canSeeActivity, isHiddenFrom, visibilityFor } from '../visibility/visibility.ts'
 import type { Team } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
@@ -122,6 +122,17 @@ export function statusCard(
     weekKm,
     stamina: stamina ?? null,
   }
+}
+
+/** The card without runs that were hidden or deleted since it was sent, and with the others as they are now */
+export function statusCardNow(world: World, card: StatusCard): StatusCard {
+  const open = diaryOf(world, card.userId).activities.filter((run) => !isHiddenFrom({ isOwn: false }, run))
+  const runs = card.runs.flatMap((sent) => {
+    const run = open.find(({ item }) => item.trainResult.date === sent.date)
+    const { name, distanceKm } = run ? activityCard(world, run) : {}
+    return run ? [{ ...sent, activityName: name ?? '', distanceKm: distanceKm ?? null }] : []
+  })
+  return { ...card, runs }
 }
 
 /** Whether somebody may see the run: as a friend, through a team, or because it is theirs */

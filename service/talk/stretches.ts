@@ -7,6 +7,16 @@ import { detailOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { activityCard } from './cards.ts'
 
+/**
+ * The stretch as its run is now. Of a run that was cut since, only the rest is shown; if its beginning is gone, nothing,
+ * because its kilometres are others now.
+ */
+export function stretchNow(world: World, sent: SharedStretch, run: Activity): SharedStretch | null {
+  const activity = activityCard(world, run, sent.activity?.teamId)
+  if (activity.distanceKm === sent.activity?.distanceKm) return { ...sent, activity }
+  return run.corrections?.trim?.keepFromSeconds ? null : stretchOf(world, run, { ...sent, body: sent.comment })
+}
+
 const LONGEST_COMMENT = 500
 
 /** A part of a run, with an optional comment */

@@ -95,7 +95,7 @@ test('a team’s session that a member has run can’t be deleted or moved to an
   expect((await edit({ details })).data).toMatchObject({ date: today, details: { location: '东门' } })
 })
 
-test('a follower gets one notice of each run of a teammate, as long as the runs are shared', async () => {
+test('a follower gets one notice of each run of a teammate, and reads it as long as the run is shared', async () => {
   const service = await startOwnService()
   const [hemiao, liangdong] = [clientFor(service, 'hemiao'), clientFor(service, 'liangdong')]
   const heard = async () => {
@@ -118,6 +118,8 @@ test('a follower gets one notice of each run of a teammate, as long as the runs 
   expect([await heard(), await heard()]).toEqual([1, 1])
   await liangdong('PUT', '/user/team-sharing/501', { level: 'NONE' })
   await run('夜跑')
+  expect(await heard()).toBe(0)
+  await liangdong('PUT', '/user/team-sharing/501', { level: 'FULL' })
   expect(await heard()).toBe(1)
   expect((await hemiao('GET', `${path}/status`)).data).toBe(true)
 })

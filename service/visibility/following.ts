@@ -1,7 +1,9 @@
+import type { AppNotification } from '../../src/lib/api/notifications.ts'
+import { isRecord } from '../../src/lib/checks.ts'
 import { notify } from '../notices.ts'
 import { people, sampleId } from '../people.ts'
 import { commonTeams } from '../teams/teams.ts'
-import { diaryOf } from '../training/diary.ts'
+import { activityWithId, diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { canSeeActivity, visibilityFor } from './visibility.ts'
 
@@ -51,4 +53,14 @@ export function notifyFollower(world: World, userId: number) {
       })
     following(world).get(userId)!.set(other, lastIdOf(world, other))
   }
+}
+
+/** Notices of runs are only shown as long as the follower may see the run, and with its present name. */
+export function isStillShared(world: World, userId: number, { type, content }: AppNotification): boolean {
+  if (type !== 'TEAM_ACTIVITY_UPLOADED' || !isRecord(content)) return true
+  const owner = Number(content.targetUserId)
+  const run = people(world).has(owner) && activityWithId(diaryOf(world, owner), Number(content.trainResultId))
+  if (!run || !canSeeActivity(visibilityFor(world, userId, owner), run)) return false
+  content.activityName = run.item.trainResult.name
+  return true
 }

@@ -1,4 +1,5 @@
 import { hasAgreed } from '../consents.ts'
+import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { visibilityFor, type Visibility } from './visibility.ts'
 
@@ -24,9 +25,17 @@ export const visibleToCoach = (...asked: Parameters<typeof visibilityFor>): Visi
 
 const LEAST_FIRST = ['NONE', 'MATCHED', 'FULL'] as const
 
-/** What the coach may say of somebody if all these people read it: only what each of them may see */
-export function visibleToAll(world: World, viewerIds: readonly number[], ownerId: number) {
-  const each = viewerIds.map((viewerId) => visibleToCoach(world, viewerId, ownerId))
+/**
+ * What the coach may say of somebody if all these people read it: only what each of them may see. In a team's
+ * discussion, `through` is that team, because people who join it later read the answer, too.
+ */
+export function visibleToAll(
+  world: World,
+  viewerIds: readonly number[],
+  ownerId: number,
+  through?: readonly Team[],
+) {
+  const each = viewerIds.map((viewerId) => visibleToCoach(world, viewerId, ownerId, through))
   const levels = each.map(({ training }) => training)
   return {
     isOwn: each.every(({ isOwn }) => isOwn),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { weeklyLoadBuckets } from '@/training/load/training-weeks'
-import { aggregateBuckets, dayBuckets } from './buckets'
+import { aggregateBuckets, dayBuckets, everyDayUntil } from './buckets'
 import { absenceText, amountStats, bandShares, shareText } from './figures'
 import { halfDaysByDay, halvesOf } from './half-days'
 
@@ -51,6 +51,14 @@ test('the weeks in the load chart have the same sums as the weeks in the records
   expect(aggregateBuckets(byDay, 'month')).toMatchObject([
     { dateFrom: '2026-12-07', dateTo: '2026-12-27', loadedDays: 6 },
   ])
+})
+
+test('while a year is missing between two others, each month keeps its place in the load chart', () => {
+  const known = [run('2024-12-31', 5), run('2026-01-01', 8), run('2026-01-02', 8)]
+  const months = aggregateBuckets(dayBuckets(everyDayUntil('2026-01-04', known), '2026-01-02'), 'month')
+  expect(months).toHaveLength(14)
+  expect(months[1]).toMatchObject({ dateFrom: '2025-01-01', from: -366, to: -335, loadedDays: 0 })
+  expect(months.at(-1)).toMatchObject({ dateFrom: '2026-01-01', from: -1, to: 3, loadedDays: 2 })
 })
 
 test('an empty column says why it is empty, unless its day is still to come', () => {

@@ -2,6 +2,7 @@ import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { daysBetween, monthDayLabel, monthLabel, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
 import { isLoadKnown } from '@/training/load/training-days'
+import { datesFrom } from '@/training/load/training-weeks'
 import { formatEntryDate } from '@/training/format'
 import { bandLoadsOf } from '@/training/zones/load-bands'
 
@@ -74,7 +75,19 @@ function dayBucketOf(day: LoadTrendDay, number: number, today: DateKey): TrendBu
   }
 }
 
-/** A column for each day, oldest first; those after today are empty. */
+/**
+ * Adds the days that are still to come, and those of a year that hasn't loaded although an older one has. Without them,
+ * all later columns would lie a year too early.
+ */
+export function everyDayUntil(last: DateKey, known: readonly LoadTrendDay[]): LoadTrendDay[] {
+  const first = known[0]?.date ?? last
+  const byDate = new Map(known.map((day) => [day.date, day]))
+  return datesFrom(first, daysBetween(first, last) + 1).map(
+    (date) => byDate.get(date) ?? { date, coverageStatus: 'missing_day' },
+  )
+}
+
+/** A column for each day, oldest first; those after today are empty. No day may be missing between the others. */
 export function dayBuckets(days: readonly LoadTrendDay[], today: DateKey): TrendBucket[] {
   const first = daysBetween(today, days[0]?.date ?? today)
   return days.map((day, index) => dayBucketOf(day, first + index, today))

@@ -4,11 +4,10 @@ import { bucketKeyOf, shiftBucketKey } from '@/charts/plot/days'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { daysBetween, shiftDateKey } from '@/lib/time'
-import { datesFrom } from '@/training/load/training-weeks'
 import { useLoadTrend } from '@/training/load/useLoadTrend'
 import { useLoadTrendSince } from '@/training/load/useLoadTrendSince'
 import { useActivityCoverage } from '@/training/reading'
-import { aggregateBuckets, dayBuckets } from './buckets'
+import { aggregateBuckets, dayBuckets, everyDayUntil } from './buckets'
 import { useTrendView } from './useTrendView'
 import { periodThatShows, spanOf, type ChartRange } from './view'
 
@@ -59,10 +58,7 @@ export function useTrendColumns() {
   /** Days that arrive while the chart moves are shown once it stands still. */
   const days = computed((before?: LoadTrendDay[]): LoadTrendDay[] => {
     if (view.isMoving.value && before) return before
-    const known = older.days.value
-    const next = shiftDateKey(known.at(-1)?.date ?? today.value, 1)
-    const ahead = datesFrom(next, Math.max(0, daysBetween(next, lastDay.value) + 1))
-    return [...known, ...ahead.map((date) => ({ date }))]
+    return everyDayUntil(lastDay.value, older.days.value)
   })
   const columns = computed(() =>
     measureCompute('trend_chart_option', days.value.length, () => {
