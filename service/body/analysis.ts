@@ -37,8 +37,8 @@ function basisOf(world: World, status: StatusAnalysis['status'], isForbidden: bo
 }
 
 /**
- * Null if the runner doesn't share the summary of their health with the viewer. `isForbidden` says that the coach told the
- * runner not to run, which only the runner may learn.
+ * Null if the runner doesn't share the summary of their health with the viewer. `isForbidden` says that the runner mustn't
+ * run. This may follow from what they told the coach, so it is false for other viewers.
  */
 export function analysisOf(
   world: World,

@@ -66,11 +66,7 @@ const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
  * In front of others he gives no answers that need private records, change the plan or a race, or lead to running. He uses
  * the runner's records only if all of them may see these anyway, and speaks of a team only in its own discussion.
  */
-function planInTheOpen(
-  glance: Glance,
-  { teamId }: Readers,
-  { script, more, parsed }: Meaning,
-): Plan {
+function planInTheOpen(glance: Glance, { teamId }: Readers, { script, more, parsed }: Meaning): Plan {
   const { tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const reads = Object.keys(script.reads ?? {})
   const isOfTeam = tells?.startsWith('team') === true

@@ -40,8 +40,8 @@ const sorted = (dangers: readonly Danger[]): Danger[] =>
   [...dangers].sort((one, other) => GRAVITY.indexOf(one.stops) - GRAVITY.indexOf(other.stops))
 
 const DAY = 24 * 3600_000
-/** 退烧满两天，再慢跑 */
-const DAYS_WITHOUT_FEVER = 2
+/** 不烧、不吐、不拉满两天，再慢跑 */
+const DAYS_OF_ILLNESS = 2
 
 const LONGEST_QUOTE = 24
 
@@ -145,7 +145,7 @@ function complaintAfter(
     if (!text || CARD_OF[stops]) return false
     // 病好了, an hour after 38.5 °C, doesn't end a fever.
     if (stops === 'while-ill')
-      return isWellAgain && (isMild || isFeverLongGone(text) || now > at + DAY)
+      return isWellAgain && (isMild || isFeverLongGone(text) || now > at + DAYS_OF_ILLNESS * DAY)
     if (stops === 'until-well') return isWell && !site && now > at + DAY
     return isBetter && (!site || stops === 'while-lame')
   }
@@ -163,7 +163,7 @@ function complaintAfter(
     )
     .map((danger) =>
       text && isWellAgain && danger.stops === 'while-ill'
-        ? { overAt: now + DAYS_WITHOUT_FEVER * DAY, ...danger }
+        ? { overAt: now + DAYS_OF_ILLNESS * DAY, ...danger }
         : danger,
     )
 

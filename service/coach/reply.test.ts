@@ -4,8 +4,18 @@ import { createInjury, injuriesOf } from '../body/injuries.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { createWorld } from '../world.ts'
 
-const INVITES_TO_RUN = /\[做：组间慢跑|见。|capability_curve/
-const questions = ['组间歇多久', '谢谢教练', '我全马能跑多少']
+const INVITES_TO_RUN =
+  /\[做：组间慢跑|见。|capability_curve|另找一天慢跑|少跑两组|几点跑你说了算|还按这个心率跑|点加号约一次/
+const questions = [
+  '组间歇多久',
+  '谢谢教练',
+  '我全马能跑多少',
+  '这节课换一天',
+  '明天的间歇减两组',
+  '明天改到晚上跑',
+  '同样的配速，心率降了吗',
+  '谁约我跑步了',
+]
 
 test('a runner who mustn’t run gets no button, next session or forecast that leads to running', () => {
   const invitesTo = (injury?: 'STOPPED') => {

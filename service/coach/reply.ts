@@ -111,8 +111,8 @@ function cardAboutDanger({ script, more, glance }: ReplyContext): Reply['card'] 
   return card && { ...card, about: { danger, shownAt } }
 }
 
-/** Changes after which there may still be a run: fewer repetitions, or the same on another day */
-const MAY_ADD_RUNS: readonly WishAction[] = ['add', 'more', 'make', 'move', 'swap', 'less', 'ease', 'replace', 'time']
+/** After the other changes, there may still be a run: fewer repetitions, or the same on another day. */
+const LEAVE_NO_RUN: readonly WishAction[] = ['free', 'race', 'keep', 'goal', 'enter']
 
 /** The script to use instead if the runner mustn't run, or mustn't run hard; null if the answer can be given as it is */
 function instead(
@@ -141,7 +141,7 @@ function instead(
     return scriptWithId(warning)
   if (warning && script.leadsOut && script.id !== warning && !(isAboutIllness && warning === 'while-ill'))
     return scriptWithId(warning)
-  const asksForRuns = script.does?.some((does) => MAY_ADD_RUNS.includes(does))
+  const asksForRuns = script.does?.some((does) => !LEAVE_NO_RUN.includes(does))
   if (more || !(script.runs || script.strains || asksForRuns)) return null
   if (mayRun(glance)) {
     if (!script.strains || !mayRead) return null

@@ -1,5 +1,6 @@
 import { isRecord, listOrEmpty, trimmedText } from '../../src/lib/checks.ts'
 import { answerPreviewText } from '../../src/talk/message-texts.ts'
+import { hasAgreed } from '../consents.ts'
 import { isBlocked } from '../friendships.ts'
 import { dropNotices, inboxOf, notify } from '../notices.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
@@ -90,7 +91,8 @@ const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | 
   POKE: poke,
   CHEER: cheer,
   STICKER: ({ world, userId, fields }) => stickerForMessage(world, userId, fields),
-  AI({ fields }) {
+  AI({ world, userId, fields }) {
+    if (!hasAgreed(world, userId, 'AI_DATA_PROCESSING')) return 'ai-consent-required'
     const question = trimmedText(fields.question)
     return question && question.length <= LONGEST_QUESTION
       ? { ai: { question, status: 'PENDING' } }

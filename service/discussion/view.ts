@@ -10,7 +10,7 @@ import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
-import { activityCard, findActivity, statusCardNow } from '../talk/cards.ts'
+import { activityCard, findActivity, segmentCardNow, statusCardNow } from '../talk/cards.ts'
 import { registerForwarding } from '../talk/forwarding.ts'
 import { reactionsFor } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
@@ -131,7 +131,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
   const head = { id, teamId, kind, createdAt, deletedAt, author }
   if (deletedAt) return head
   const { body, pinnedAt, attachments, reference, quotedId, mentions, targetId, reactions, signup } = message
-  const { segment, statusCard } = message
+  const { segment, segmentPb, statusCard } = message
   const run = visibleRun(world, viewerId, team, segment?.activity?.activityId)
   return {
     ...head,
@@ -152,6 +152,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
     segment: segment && run && stretchNow(world, segment, run),
+    segmentPb: segmentPb && segmentCardNow(world, segmentPb),
     statusCard: statusCard && statusCardNow(world, statusCard),
     forward: withAccess(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
@@ -174,7 +175,7 @@ export function markChangedDiscussionCards(world: World, team: Team) {
     if (hasChanged(message, shown, first)) markMessageAndQuotesChanged(world, message)
   }
   for (const message of discussionOf(world, team.id).messages) {
-    const { signup, reference, segment, statusCard } = message
+    const { signup, reference, segment, segmentPb, statusCard } = message
     const runId = reference?.kind === 'ACTIVITY' ? reference.id : segment?.activity?.activityId
     if (runId) {
       const run = visibleRun(world, NOBODY, team, runId)
@@ -183,6 +184,7 @@ export function markChangedDiscussionCards(world: World, team: Team) {
       follow(message, shown, shown ?? 'visible')
     } else if (signup) follow(message, signupFor(world, team, signup, anybody))
     else if (statusCard) follow(message, statusCardNow(world, statusCard))
+    else if (segmentPb) follow(message, segmentCardNow(world, segmentPb))
     else if (reference) follow(message, referenceFor(world, anybody, team, reference))
   }
 }
@@ -203,6 +205,7 @@ registerForwarding('TEAM_DISCUSSION', (world, userId, messageId, teamId) => {
     attachments,
     createdAt,
     ...cardsOf(message),
+    segmentPb: message.segmentPb && segmentCardNow(world, message.segmentPb),
   }
   const origin = { sourceType: 'TEAM_DISCUSSION', sourceTeamId: teamId, sourceTeamName: team.name }
   return { message: said, origin: { ...origin, sourceMessageId: id } }

@@ -43,7 +43,7 @@ export interface Danger {
   isMild?: true
   /** Whether the runner has answered the card about it; until another answer ends the danger, it doesn't fade */
   isAnswered?: true
-  /** When a fever is over of which the runner said so on the day of the report */
+  /** When an illness is over of which the runner said so too early to be believed */
   overAt?: number
 }
 
@@ -77,6 +77,8 @@ export const WELL: Complaint = {
   at: 0,
 }
 
+/** The script that answers who reports a swelling */
+export const SWELLING = 'pain'
 /** A swelling as a danger that is over: after it, nothing is hard for as long as after a cold. */
 export const swellingOf = ({ site, at }: Complaint): Danger => ({
   script: SWELLING,
@@ -85,9 +87,6 @@ export const swellingOf = ({ site, at }: Complaint): Danger => ({
   at,
   isMild: true,
 })
-/** The script that answers who reports one */
-export const SWELLING = 'pain'
-
 const DAY = 24 * 3600_000
 /** In days, for illnesses and pain */
 const FORGOTTEN_AFTER = 14

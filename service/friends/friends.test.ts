@@ -7,6 +7,7 @@ import type {
 } from '../../src/lib/api/friends.ts'
 import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
+import type { SegmentBoard, TrainingSegment } from '../../src/lib/api/segments.ts'
 import type { DirectMessage } from '../../src/lib/api/talk.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
@@ -263,6 +264,32 @@ test('a status card in a chat or a discussion doesn’t name runs that the runne
   expect(await shown()).toEqual([false, false])
 })
 
+test('the card of a segment doesn’t show times from runs that were hidden since', async () => {
+  const { as, runner: own } = await begin()
+  const { data: segments } = await own<TrainingSegment[]>('GET', '/segments?teamId=501')
+  const boards = segments
+    .filter(({ personalRank }) => personalRank)
+    .map(async ({ id }) => (await own<SegmentBoard>('GET', `/segments/${id}/leaderboard?teamId=501`)).data)
+  const { segment, entries } = (await Promise.all(boards)).find(
+    (board) => board.entries[0]!.trainResultId && !board.entries[0]!.currentUser,
+  )!
+  const [first] = entries
+  const { data: sent } = await own<DirectMessage>(
+    'POST',
+    '/team/501/discussion/messages',
+    text('', { kind: 'SEGMENT_PB', segmentId: segment.id }),
+  )
+  expect(sent.segmentPb).toMatchObject({ leaderMillis: first!.elapsedMillis })
+  const name = Object.entries(sampleId).find(([, id]) => id === first!.userId)![0] as SampleName
+  await as(name)('PATCH', `/statistic/train/${first!.trainResultId}/visibility`, { visibility: 'PRIVATE' })
+  const { data: now } = await as('captain')<DirectMessage>('GET', `/team/501/discussion/messages/${sent.id}`)
+  expect(now.segmentPb).toMatchObject({
+    bestMillis: sent.segmentPb!.bestMillis,
+    leaderName: null,
+    leaderMillis: null,
+  })
+})
+
 test('a private reply shows a message of the team’s discussion as it is now, and nothing once it is withdrawn', async () => {
   const { as, runner: own } = await begin()
   const discussion = '/team/501/discussion/messages'
@@ -270,7 +297,8 @@ test('a private reply shows a message of the team’s discussion as it is now, a
   await own('POST', chat(captain), text('好', { teamDiscussionMessageId: said.id }))
   const { cursor } = (await own<DirectConversationPage>('GET', chat(captain))).data
   const quote = async () =>
-    (await own<DirectConversationPage>('GET', chat(captain, `?since=${cursor}`))).data.messages.at(-1)!.replyTo
+    (await own<DirectConversationPage>('GET', chat(captain, `?since=${cursor}`))).data.messages.at(-1)!
+      .replyTo
   await as('captain')('PATCH', `${discussion}/${said.id}`, { body: '七点' })
   expect(await quote()).toMatchObject({ preview: '七点', deleted: false })
   await as('captain')('DELETE', `${discussion}/${said.id}`)

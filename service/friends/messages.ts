@@ -11,7 +11,7 @@ import { areFriends } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
-import { activityCard, canSeeRun, findActivity, statusCardNow } from '../talk/cards.ts'
+import { activityCard, canSeeRun, findActivity, segmentCardNow, statusCardNow } from '../talk/cards.ts'
 import { registerForwarding } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
@@ -240,12 +240,15 @@ const hasChanged = changeDetector()
 /** Marks messages as changed if the session or runs that they show now look different to one of the two. */
 export function markChangedChatCards(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
-    const { from, to, planId, statusCard } = message
+    const { from, to, planId, statusCard, segmentPb } = message
     const state = [from, to].map((viewerId) =>
       planId ? planFor(world, viewerId, planId) : runCardFor(world, viewerId, message),
     )
-    const status = statusCard && statusCardNow(world, statusCard)
-    if (hasChanged(message, [...state, status])) changeShown(world, message)
+    const cards = [
+      statusCard && statusCardNow(world, statusCard),
+      segmentPb && segmentCardNow(world, segmentPb),
+    ]
+    if (hasChanged(message, [...state, ...cards])) changeShown(world, message)
   }
 }
 
@@ -272,7 +275,7 @@ function shown(world: World, viewerId: number, message: StoredMessage): DirectMe
     ai,
     forward,
     location,
-    segmentPb,
+    segmentPb: segmentPb && segmentCardNow(world, segmentPb),
     segment: segment && run && stretchNow(world, segment, run),
     statusCard: statusCard && statusCardNow(world, statusCard),
     thought: thought && thoughtCardFor(world, viewerId, thought.thoughtId!),

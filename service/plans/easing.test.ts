@@ -247,6 +247,8 @@ const tell =
       said.map((question) => ({ at: world.now().getTime(), question })),
     )
 
+const ANKLE = { bodySite: '右脚踝', bodyRegion: null, status: 'STOPPED', painScore: 2 }
+
 /** The first morning on which all is as planned again, and what happened on evenings. Day 0 is the second Monday. */
 test.each<[string, number, Record<number, (runner: Runner) => unknown>]>([
   ['a long run on Sunday', 0, {}],
@@ -259,6 +261,20 @@ test.each<[string, number, Record<number, (runner: Runner) => unknown>]>([
   ['a knee that hardly hurts', 3, { 2: become(KNEES[1]) }],
   ['a long run with a sore knee that has healed', 7, { 5: become(KNEES[2]), 6: become(KNEES[0]) }],
   ['ten kilometres more than planned', 3, { 2: ({ run, today }) => run(today(), 10) }],
+  [
+    'a swollen ankle that was recorded and has healed',
+    11,
+    {
+      0: async (runner) => {
+        tell('右脚踝肿了')(runner)
+        await runner.call('POST', '/injuries', { ...runner.knee, ...ANKLE, startedOn: runner.today() })
+      },
+      3: ({ call, world, userId }) => {
+        const { id } = injuriesOf(world, userId).find(({ bodySite }) => bodySite === ANKLE.bodySite)!
+        return call('PUT', `/injuries/${id}/status`, { status: 'RECOVERED' })
+      },
+    },
+  ],
 ])('a healthy runner trains as planned after %s', async (_, from, evenings) => {
   const runner = await begin()
   const { call, world, userId, wakeOn, hurt, run } = runner

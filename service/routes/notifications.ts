@@ -11,10 +11,10 @@ import { teams } from '../teams/teams.ts'
 import { fillInboxes } from '../sample-notices.ts'
 
 function ownNotices(c: ServiceContext) {
-  fillInboxes(c.get('world'))
-  sendDueReplies(c.get('world'))
-  remindOfSignups(c.get('world'))
   const [world, userId] = [c.get('world'), userIdOf(c)]
+  fillInboxes(world)
+  sendDueReplies(world)
+  remindOfSignups(world)
   return noticesOf(world, userId).filter((notice) => isStillShared(world, userId, notice))
 }
 const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userIdOf(c)).readUpdates

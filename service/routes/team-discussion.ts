@@ -1,5 +1,6 @@
 import type { DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import { trimmedText } from '../../src/lib/checks.ts'
+import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import {
   addDueMessages,
@@ -145,6 +146,8 @@ const routes: Routes = (api) => {
     `${MESSAGE_PATH}/transcribe`,
     forMembers,
     changeRequestedMessage((c, message) => {
+      const hasAuthorAgreed = hasAgreed(c.get('world'), message.authorId, 'AI_DATA_PROCESSING')
+      if (!hasAuthorAgreed) return 'author-ai-consent-required'
       const [voice] = message.attachments
       const transcript = voice && voiceNoteText(c.get('world'), voice.id)
       if (!transcript) return 'transcribe-empty'

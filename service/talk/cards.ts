@@ -13,7 +13,7 @@ import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
 import { countedEffortsOf, fastestEffort, rankingOn } from '../segments/boards.ts'
-import { defaultCourse } from '../segments/efforts.ts'
+import { defaultCourse, type Effort } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
 import { nameIn } from '../segments/names.ts'
 import { segmentWithId } from '../segments/segments.ts'
@@ -61,20 +61,40 @@ export function placeCard(fields: Record<string, unknown>): ChatLocation | null 
   return { latitude, longitude, name: text(placeName), address: text(placeAddress) }
 }
 
+/** As it is stored, with the runs that its times are from; readers get `segmentCardNow` */
+type StoredSegmentCard = SegmentPbCard & { ownRunId?: number; leaderRunId?: number }
+const runIdOf = (effort: Effort | undefined) => effort?.run?.activity.item.trainResult.id
+
+/** The card without times from runs that were hidden or deleted since */
+export function segmentCardNow(world: World, sent: StoredSegmentCard): SegmentPbCard {
+  const { ownRunId, leaderRunId, ...card } = sent
+  const isGone = (runId: number | undefined) => {
+    const run = runId === undefined ? undefined : findActivity(world, runId)
+    return run === null || run?.activity.item.trainResult.visibility === 'PRIVATE'
+  }
+  return {
+    ...card,
+    ...(isGone(ownRunId) && { bestMillis: null, rank: null }),
+    ...(isGone(leaderRunId) && { leaderName: null, leaderMillis: null }),
+  }
+}
+
 /** With the sender's best time; in a team's discussion, under the name that the team has given the segment */
 export function segmentCard(
   world: World,
   segmentId: unknown,
   senderId: number,
   team: Team | null = null,
-): SegmentPbCard | null {
+): StoredSegmentCard | null {
   const segment = typeof segmentId === 'number' && segmentWithId(world, segmentId)
   if (!segment) return null
+  const best = fastestEffort(countedEffortsOf(world, senderId, defaultCourse(segment)))
   return {
     segmentId: segment.id,
     name: (team && nameIn(world, segment, team)) ?? segment.name,
     distanceMeters: Math.round(segment.way.length),
-    bestMillis: fastestEffort(countedEffortsOf(world, senderId, defaultCourse(segment)))?.millis ?? null,
+    bestMillis: best?.millis ?? null,
+    ownRunId: runIdOf(best),
   }
 }
 
@@ -84,7 +104,7 @@ export function segmentRankCard(
   segmentId: unknown,
   senderId: number,
   team: Team | null = null,
-): SegmentPbCard | null {
+): StoredSegmentCard | null {
   const card = segmentCard(world, segmentId, senderId, team)
   if (!card) return null
   const viewer = viewerOf(world, senderId, team)
@@ -94,7 +114,11 @@ export function segmentRankCard(
   return {
     ...card,
     ...(index >= 0 && { rank: index + 1, entryCount: ranked.length, bestMillis: ranked[index]!.millis }),
-    ...(leader && { leaderName: nameFor(world, viewer, leader.userId), leaderMillis: leader.millis }),
+    ...(leader && {
+      leaderName: nameFor(world, viewer, leader.userId),
+      leaderMillis: leader.millis,
+      leaderRunId: runIdOf(leader),
+    }),
   }
 }
 

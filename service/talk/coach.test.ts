@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MessageRecord } from '../../src/lib/api/coach.ts'
 import type { DirectMessage } from '../../src/lib/api/talk.ts'
+import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { coachBehaviour } from '../coach/behaviour.ts'
@@ -74,5 +75,11 @@ test.each<{
     expect(await runner('DELETE', `${one}/${id}`)).toMatchObject({ code: 200 })
     await ask('跑后要拉伸吗', { followUpOf: id })
     expect(JSON.stringify(await reader('GET', readings[0]!))).not.toMatch(/"followUpPreview":"/)
+
+    const consent = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION, granted: false }
+    expect(await runner('POST', '/user/consents', consent)).toMatchObject({ code: 200 })
+    expect(await runner('POST', talk, { kind: 'AI', question: '这周跑了多少' })).toMatchObject({
+      msg: 'ai-consent-required',
+    })
   },
 )

@@ -14,7 +14,9 @@ import { activityCard } from './cards.ts'
 export function stretchNow(world: World, sent: SharedStretch, run: Activity): SharedStretch | null {
   const activity = activityCard(world, run, sent.activity?.teamId)
   if (activity.distanceKm === sent.activity?.distanceKm) return { ...sent, activity }
-  return run.corrections?.trim?.keepFromSeconds ? null : stretchOf(world, run, { ...sent, body: sent.comment })
+  return run.corrections?.trim?.keepFromSeconds
+    ? null
+    : stretchOf(world, run, { ...sent, body: sent.comment })
 }
 
 const LONGEST_COMMENT = 500

@@ -1,11 +1,17 @@
 import { watch } from 'vue'
-import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
+import {
+  newestNoticesQuery,
+  notificationApi,
+  noticesKey,
+  type AppNotification,
+} from '@/lib/api/notifications'
 import { innerPages, type PageKey, type ViewKey } from '@/lib/navigation'
 import { publishNews } from '@/lib/news'
-import { invalidate } from '@/lib/requests/read'
+import { invalidate, useRead } from '@/lib/requests/read'
 import { contentOf, idIn } from './notices/notice'
-import { invalidateAllNotices, invalidateNotices, useNewestNotices, useUnreadCount } from './reading'
+import { invalidateNoticeList, invalidateNotices, useUnreadCount } from './reading'
 
+/** If one notice arrives while another one is read, the unread count stays the same, and only the list tells. */
 const LOOK_EVERY_MS = 30_000
 
 /** The view on the screen, and the page that is open over it */
@@ -42,7 +48,7 @@ export function useArrivals(onScreen: () => OnScreen) {
   const { data: unreadCount } = useUnreadCount()
   watch(unreadCount, (now, before) => before !== undefined && now !== before && invalidateNotices())
 
-  const { data: newest } = useNewestNotices({ every: LOOK_EVERY_MS })
+  const { data: newest } = useRead(...newestNoticesQuery, { every: LOOK_EVERY_MS })
   let lastId: number | null = null
   watch(newest, async (page) => {
     if (!page) return
@@ -50,7 +56,7 @@ export function useArrivals(onScreen: () => OnScreen) {
     lastId = Math.max(before ?? 0, ...page.records.map(({ id }) => id))
     if (before === null) return
     const arrived = page.records.filter(({ id, isRead }) => id > before && !isRead)
-    if (arrived.length) void invalidateAllNotices()
+    if (arrived.length) void invalidateNoticeList()
     for (const subject of new Set(arrived.map(newsOf))) if (subject) publishNews(subject, 'any')
     const seen = arrived.filter((notice) => isSeen(notice, onScreen()))
     if (!seen.length) return

@@ -17,13 +17,11 @@ const LOOK_EVERY_MS = 10_000
 export const useUnreadCount = () =>
   useRead([...noticesKey, 'unread'], () => notificationApi.getUnreadCount(), { every: LOOK_EVERY_MS })
 
-/** `every` also finds a notice that arrives while another one is read, so that the count stays the same. */
-export const useNewestNotices = ({ every }: { every?: number } = {}) =>
-  useRead(...newestNoticesQuery, { every })
+export const useNewestNotices = () => useRead(...newestNoticesQuery)
 
-export const invalidateAllNotices = () => invalidate(...ALL)
+export const invalidateNoticeList = () => invalidate(...ALL)
 export const invalidateNotices = () =>
-  Promise.all([invalidate(...newestNoticesQuery[0]), invalidateAllNotices()])
+  Promise.all([invalidate(...newestNoticesQuery[0]), invalidateNoticeList()])
 
 async function loadPage(_: number | null, size: number, page: number) {
   const answer = await notificationApi.list({ page, size })

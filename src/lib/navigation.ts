@@ -78,7 +78,7 @@ export interface BookLanding {
   quote?: string | null
   /**
    * The runner didn't choose the chapter in the book itself, so where they stopped reading stays until they read
-   * another chapter. Always true with a quote
+   * another chapter. A landing with a quote is always a lookup.
    */
   isLookup?: boolean
 }

@@ -8,13 +8,13 @@ const HURTS =
 const NO_PAIN = /(不|没有?)(怎么|太|觉得|什么|再|哪[里儿])?[疼酸肿](?!了)/g
 /** 三年前崴过脚, 去年膝盖疼过 */
 const LONG_PAST = /(去年|前年|年前|以前|小时候)[^，。！？,\s]*过[^，。！？,\s]*/g
-const hurts = (text: string): boolean =>
-  HURTS.test(text.replaceAll(LONG_PAST, '').replaceAll(NO_PAIN, ''))
+const hurts = (text: string): boolean => HURTS.test(text.replaceAll(LONG_PAST, '').replaceAll(NO_PAIN, ''))
 /** Not 消肿了 or 不肿了 */
 export const isSwollen = (text: string): boolean =>
   /(?<![会消])肿(?!过)/.test(text.replaceAll(NO_PAIN, '').replaceAll(/不肿了/g, ''))
 /** The ways to say that something is over; `spellings.json` has more */
-const OVER = '(?<![没还])好了(?!没|吗)|没事了|痊愈|没什么不舒服'
+const RECOVERED = '(?<![没还])恢复了(?=$|[，。！,!\\s])'
+const OVER = `(?<![没还])好了(?!没|吗)|没事了|痊愈|没什么不舒服|${RECOVERED}`
 const BETTER = new RegExp(`好多了|不疼了|${OVER}`)
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
@@ -57,7 +57,7 @@ export function painCourseOf(text: string): ReportedPainCourse | null {
 }
 
 const ILLNESS =
-  '发烧(?!友)|低烧|高烧|烧了.{1,2}[天夜晚]|感冒|流感(?!季)|新冠|阳了|咳嗽|拉肚子|腹泻|肺炎|支原体|甲流|乙流|(?<!毛)病了'
+  '发烧(?!友)|低烧|高烧|烧了.{1,2}[天夜晚](?!的)|感冒|流感(?!季)|新冠|阳了|咳嗽|拉肚子|腹泻|肺炎|支原体|甲流|乙流|(?<!毛)病了'
 const SYMPTOM =
   /烧到|发热|咳得|嗓子疼|喉咙疼|呕吐|(?<![跑快])吐了|(体温|量).{0,4}(3[7-9]|4[01])度|(?<![\d.:])(3[7-9]|4[01])(度\d|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|生病/
 const NOT_ILL = /[不没]有?(发烧|咳)|疫苗|预防|怕|会不会/
@@ -72,7 +72,7 @@ const FEVER_GONE = new RegExp(
 export const isFeverLongGone = (text: string): boolean => FEVER_GONE.test(text)
 /** 感冒两周前就好了, 昨天才好; but not 感冒了，膝盖好了 */
 const ILLNESS_OVER = new RegExp(
-  `(${ILLNESS}|发过烧|(?<!毛)病)[^膝腿脚腰踝腱等]{0,12}((?<![没还不快])好了(?![一没吗吧点些很大])|刚好|(?<!几)天才好|好啦|痊愈|没事了|(?<![没还])恢复了(?![没吗跑训]))|阳康|${FEVER_GONE.source}`,
+  `(${ILLNESS}|发过烧|(?<!毛)病)[^膝腿脚腰踝腱等]{0,12}((?<![没还不快])好了(?![一没吗吧点些很大])|刚好|(?<!几)天才好|好啦|痊愈|没事了|${RECOVERED})|阳康|${FEVER_GONE.source}`,
 )
 /** 病好了 says it, 没事了 may mean anything. */
 export const saysIllnessIsOver = (text: string): boolean => ILLNESS_OVER.test(text)

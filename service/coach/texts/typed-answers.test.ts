@@ -22,3 +22,15 @@ test.each<[typed: string, days: string]>([
   const order = questionForms['first-week']!.questions[0]!.options!.map(({ id }) => id)
   expect(order.filter((day) => chosen.includes(day)).join(' ')).toBe(days)
 })
+
+test.each<[typed: string, sports: string]>([
+  ['慢跑的时候会疼', ''],
+  ['慢跑还疼，骑车没事', 'bike'],
+  ['慢跑骑车都不疼', 'bike jog'],
+  ['骑车，慢跑，膝盖疼过', 'bike jog'],
+])('a hurt runner who types “%s” on the card about the week can do: %s', (typed, sports) => {
+  const chosen = typedAnswers(questionForms['return-week']!, typed).find(
+    ({ questionId }) => questionId === 'can',
+  )
+  expect((chosen?.optionIds ?? []).join(' ')).toBe(sports)
+})

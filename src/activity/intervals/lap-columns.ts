@@ -78,7 +78,7 @@ export function lapColumns({ laps, isRide, cadence, equivalentPaceOf }: LapSourc
       key: 'cadence',
       label: cadence.label,
       unit: cadence.unit,
-      // Of somebody who stands still, the watch may go on showing the last steps.
+      // While a runner stands still, the watch may go on recording the last cadence.
       values: valuesOf(
         (lap) => lapDistanceMeters(lap) && lap.avgCadence && lap.avgCadence * cadence.multiplier,
       ),

@@ -20,6 +20,7 @@ export async function readMemberLoads(teamId: number, days: WeekRange): Promise<
   const members = await readTeamMembers(teamId)
   const loads = new Map<number, number>()
   const failures: unknown[] = []
+  // All readers take their next member from this one iterator.
   const remaining = members.values()
   async function readOneByOne() {
     for (const { userId } of remaining) {

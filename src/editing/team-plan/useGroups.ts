@@ -70,16 +70,16 @@ export function useGroups(
     edit(storedTask(indexOf(groupId)))
   }
   /** For each sport that was left: the groups' workouts, and the group whose workout is still in the sport's editor */
-  const left = new Map<string, { openId: string; tasks: Map<string, TrainTaskNode | null> }>()
+  const earlier = new Map<string, { openId: string; tasks: Map<string, TrainTaskNode | null> }>()
   /** Another sport starts with the open group's workout. Going back restores those of all groups. */
   watch(
     () => planForm.activityType,
     (sport, before) => {
-      left.set(before, {
+      earlier.set(before, {
         openId: activeId.value,
         tasks: new Map(form.groups.map(({ id, task }) => [id, task])),
       })
-      const { openId = activeId.value, tasks } = left.get(sport) ?? {}
+      const { openId = activeId.value, tasks } = earlier.get(sport) ?? {}
       for (const group of form.groups) group.task = tasks?.get(group.id) ?? null
       begunWith = null
       if (openId === activeId.value) return

@@ -140,7 +140,7 @@ export function rowOf(notice: AppNotification, names: Names) {
 }
 
 /** 20:52 today, 12/22 21:14 this year, 2025/12/22 21:14 before */
-export function noticeTime(createdAt: string | null | undefined, now: number = Date.now()): string {
+export function noticeTime(createdAt: string | null | undefined, now: number): string {
   const moment = parseTimestampMs(createdAt)
   if (!moment) return ''
   const [then, today] = [zonedDateParts(moment), zonedDateParts(now)]

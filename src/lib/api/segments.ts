@@ -301,6 +301,9 @@ const MATCHING = { timeout: 120_000 }
 
 /** One run can have several attempts on a segment: in both directions, or over several distances. */
 export type AttemptRef = Pick<HeldAttempt, 'trainResultId' | 'elapsedMillis'>
+export const attemptKey = ({ trainResultId, elapsedMillis }: AttemptRef) =>
+  `${trainResultId} ${elapsedMillis}`
+
 const review = (segmentId: number, attempt: AttemptRef, action: string, data?: object) =>
   post(`/segments/${segmentId}/reviews/${attempt.trainResultId}/${action}`, data, {
     params: { elapsedMillis: attempt.elapsedMillis },

@@ -64,7 +64,7 @@ test.each([
   ['its answer was lost', new RequestError('network'), true],
   ['the service failed', new RequestError('refused', 'http-500', { status: 500 }), true],
   ['it was refused', new RefusedError('not-the-owner'), false],
-])('a change may have been made if %s: whether the view shows it then', async (_, failure, isShown) => {
+])('a failed change is read again unless the service refused it: %s', async (_, failure, isShown) => {
   markSignedIn(1)
   let owner = 'Li'
   const page = mount(view(async () => answer(owner)))

@@ -61,9 +61,9 @@ export function useGroupRunSegments(teamIds: () => readonly number[] | undefined
     isRead.value = true
   })
   watch(
-    () => (isRead.value && teamIds()?.join()) || '',
-    (known) => {
-      if (known) whenIdle(() => discoverTeamGroupRuns(known.split(',').map(Number), today.value))
+    () => isRead.value && teamIds()?.join(),
+    (isKnown) => {
+      if (isKnown) whenIdle(() => discoverTeamGroupRuns(teamIds() ?? [], today.value))
     },
   )
 }

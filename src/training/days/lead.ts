@@ -44,8 +44,8 @@ function othersText(others: readonly PlannedSession[], minute: number): string {
 }
 
 /**
- * `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned. `allowedByCoach` is
- * what the coach allows after what the runner told him.
+ * `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned.
+ * `allowedByCoach` is what the coach allows after what the runner told him.
  */
 export function dayLeadOf(
   { sessions }: Pick<CalendarDay, 'sessions'>,

@@ -166,14 +166,17 @@ function completionOf({ completionPercentage }: TrainSet): number | null {
   return percentage === null ? null : Math.min(100, Math.max(0, Math.round(percentage)))
 }
 
+/** From the run's category, or else from its workout */
+const runIntensity = ({ intensity, details }: PlanEntry, name: string) =>
+  intensity === 'unknown' ? workoutIntensity(details, name) : intensity
+
 export function plannedSession(entry: PlanEntry): PlannedSession {
   const plan = (entry.raw ?? entry.rawTeam)!
   const { details, facts } = entry
   const name = (entry.raw && facts.title) || entry.name || '有计划'
   const startMinute = minuteOfClock(trimmedText(details.scheduledTime))
   const isRun = isPlannedRun(details)
-  const known = entry.intensity === 'unknown' ? workoutIntensity(details, name) : entry.intensity
-  const intensity = isRun ? known : 'unknown'
+  const intensity = isRun ? runIntensity(entry, name) : 'unknown'
   const half = halfOfPlan(details, startMinute)
   return {
     kind: 'planned',
