@@ -10,6 +10,7 @@ import {
 } from '../../src/training/races/race-goals.ts'
 import { localizeUnits } from '../../src/training/workout/coach-words.ts'
 import { raceModelOf } from '../plan-maker/plan.ts'
+import { TIRING_RACE_KM } from '../plan-maker/return-to-running.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { calendarAt } from './glance-calendar.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
@@ -190,7 +191,7 @@ export function paceResultFigures({ parsed: { pace, km, seconds } }: Glance) {
 // ---- Situations ----
 
 /** How many days before a race it is too late to get fitter, so that runners taper */
-const lastDays = (km: number) => (km > 30 ? 14 : km > 15 ? 10 : 7)
+const lastDays = (km: number) => (km > TIRING_RACE_KM ? 14 : km > 15 ? 10 : 7)
 const CLEARLY_FASTER = 0.98
 
 const ofRace = (test: (race: Race, glance: Glance) => boolean) => (glance: Glance) => {
