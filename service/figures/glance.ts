@@ -79,6 +79,7 @@ export const WELL: Complaint = {
 
 /** The script that answers who reports a swelling */
 export const SWELLING = 'pain'
+
 /** A swelling as a danger that is over: after it, nothing is hard for as long as after a cold. */
 export const swellingOf = ({ site, at }: Complaint): Danger => ({
   script: SWELLING,
@@ -87,6 +88,7 @@ export const swellingOf = ({ site, at }: Complaint): Danger => ({
   at,
   isMild: true,
 })
+
 const DAY = 24 * 3600_000
 /** In days, for illnesses and pain */
 const FORGOTTEN_AFTER = 14
