@@ -56,14 +56,13 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
 
-/** 8 公里, but not 6 × 1000 米. The distance of a whole session isn't repeated, because the bar shows it already. */
-const isDistance = (amount: string) => /^[\d.]+ 公里$/.test(amount)
+/** The distance of a whole session isn't repeated, because the bar shows it already: 其中 10 公里 of 27 公里，其中 10 公里 */
+const besideBar = ({ km, amount, atPace }: PlannedTraining): string =>
+  km > 0 && /^[\d.]+ 公里$/.test(amount) ? atPace.replace(amount, '').replace(/^，/, '') : atPace
 
-const plannedBlock = (
-  { km, name, amount, atPace, pace, half, isDone, color }: PlannedTraining,
-  most: number,
-): Markup =>
-  html`<div class="planned" style="${zoneColorStyle(color)}">
+function plannedBlock(plan: PlannedTraining, most: number): Markup {
+  const { km, name, pace, half, isDone, color } = plan
+  return html`<div class="planned" style="${zoneColorStyle(color)}">
     ${
       km > 0 &&
       html`<p class="length">
@@ -72,9 +71,10 @@ const plannedBlock = (
     }
     <p>
       ${isDone && '✓ '}${joined(half, name)}
-      <small>${factsMarkup(!(km > 0 && atPace === amount && isDistance(amount)) && atPace, pace)}</small>
+      <small>${factsMarkup(besideBar(plan), pace)}</small>
     </p>
   </div>`
+}
 
 function dayRow(date: DateKey, { done, planned }: TrainingCalendar, most: number): Markup {
   const isToday = isWithinDays({ dateFrom: date, dateTo: date })
