@@ -29,6 +29,10 @@ const whenRun = ({ date }: BestEffort, { glance }: RequestedRecords) =>
 const fastestOf = (efforts: readonly BestEffort[]) =>
   [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]
 
+/** In front of others, hidden runs don't count, so 最快 alone would be wrong. */
+const whose = ({ name, glance }: RequestedRecords): string =>
+  name || (glance.readers ? '大家能看到的记录里，' : '')
+
 /** 破三过吗: the first result under that time */
 function underTimeAnswer(records: RequestedRecords, seconds: number): string[] {
   const metres =
@@ -40,7 +44,7 @@ function underTimeAnswer(records: RequestedRecords, seconds: number): string[] {
   )
   const done = efforts.filter(({ elapsedSeconds }) => elapsedSeconds < seconds)
   const time = formatClockDuration(seconds)
-  const when = `${records.name}${period?.name ?? ''}`
+  const when = `${whose(records)}${period?.name ?? ''}`
   const best = fastestOf(efforts)
   if (!best) return [`${when}没有${label}的记录。`]
   if (!done[0])
@@ -62,7 +66,7 @@ export function bestTimesAnswer(records: RequestedRecords): string[] {
   const bests = bestEffortsOf(world, userId, today, chosen).distances.flatMap(({ best, distanceM }) =>
     best && (!period || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
   )
-  const when = `${records.name}${period?.name ?? ''}`
+  const when = `${whose(records)}${period?.name ?? ''}`
   const metres = bestEffortMetres(parsed.km)
   if (metres) {
     const best =

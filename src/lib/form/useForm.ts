@@ -3,13 +3,13 @@ import { useConfirmDialog } from '../confirm'
 import { changedFields, conflictingFields, isSame, mergeFields } from './changes'
 import { useUnsavedWork, type UnsavedWork } from './unsaved'
 
-/** Asks whether to overwrite fields that were also changed on another device. */
+/** Asks whether to overwrite fields that were also changed by somebody else or on another device. */
 export const askToOverwrite = (names: readonly (string | undefined)[]) => {
   const known = [...new Set(names.filter(Boolean))]
   const what = known.length ? `「${known.join('」「')}」` : '这条记录'
   return useConfirmDialog().confirm({
     title: '别处也改过',
-    description: `${what}在另一台设备上也改过，用这里写的吗？`,
+    description: `${what}刚才也被改过，用这里写的吗？`,
     confirmText: '用这里的',
     cancelText: '先不保存',
   })
