@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
-import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, test } from './support/journey.ts'
 
 const SCREENS = { phone: { width: 390, height: 844 }, wide: { width: 1280, height: 800 } }
 
@@ -73,6 +73,37 @@ test('if the network fails during an answer, the answer is completed later, and 
   await expect(lastTurn(page)).toContainText('跑前吃什么')
   await expect(queue(page)).toHaveCount(0)
   await expect(page.getByText('组间歇多久')).toHaveCount(2)
+})
+
+test('a question whose answer failed is asked again, unless another device has asked something since', async ({
+  page,
+}) => {
+  await openCoach(page)
+  const fail = () => page.request.post('/api/sample/coach', { data: { failures: ['agent-loop-failed'] } })
+  const retry = page.getByRole('button', { name: '重试这一条' })
+  await fail()
+  await ask(page, '组间歇多久')
+  await retry.click()
+  await expect(lastTurn(page)).toContainText('别站着')
+  await expect(retry).toBeHidden()
+
+  await fail()
+  await ask(page, '跑前吃什么')
+  await expect(retry).toBeVisible()
+  // The conversation of this page is the latest one.
+  const { data } = await callAs(page, 'runner', 'GET', '/langchain/conversations')
+  const [{ id, title }] = data.content ?? data
+  const message = { id: 'elsewhere', role: 'USER', content: '怎么热身' }
+  const asked = callAs(page, 'runner', 'POST', `/langchain/conversations/${id}/chat-stream`, {
+    id,
+    title,
+    message,
+  })
+  // An answer of the coach is no JSON.
+  await asked.catch(() => null)
+  await retry.click()
+  await expect(page.getByText('后面又问过别的，没有重试')).toBeVisible()
+  await expect(page.getByText('怎么热身').first()).toBeVisible()
 })
 
 test('a page that is reloaded in the middle of an answer waits for the rest', async ({ page }) => {

@@ -6,6 +6,7 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH } from '@/lib/time'
 import { useTraining } from '@/training/reading'
+import { useSuggestedEasing } from '@/training/plan/easing'
 import { useMayRun } from '@/training/stamina/body'
 
 /** True while home shows the first steps, because nothing has been trained or planned yet */
@@ -27,8 +28,8 @@ export function useFirstSteps() {
     return soloTrainSets.length + teamTrainSets.length > 0
   }
 
-  /** Runners who must rest aren't led to a first run. */
   const mayRun = useMayRun()
+  const { prohibition } = useSuggestedEasing()
 
   watchEffect(() => {
     // Don't wait for the answers: until they arrive, only an account that was created today counts as new.
@@ -36,7 +37,9 @@ export function useFirstSteps() {
       coverage.value && training.value
         ? Boolean(coverage.value.firstActivityDate) || isPlanned()
         : toDateKey(createdAt ?? '') !== today.value
-    areFirstStepsShown.value = !isReview && !error.value && !hasBegun && mayRun.value !== false
+    // An injury comes first. After the coach has said 先不跑, only the steps that lead to a run are left out.
+    const isHurt = mayRun.value === false && !prohibition.value
+    areFirstStepsShown.value = !isReview && !error.value && !hasBegun && !isHurt
   })
   onScopeDispose(() => {
     areFirstStepsShown.value = false

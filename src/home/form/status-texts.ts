@@ -1,6 +1,6 @@
 import { staminaConfidenceLabel, staminaCostText } from '@/training/stamina/labels'
 import type { CalendarDay } from '@/training/days/runner-calendar'
-import { isDone, unfinishedSessions } from '@/training/days/sessions'
+import { isDone, isPlanned, unfinishedSessions } from '@/training/days/sessions'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { formatRoundedInteger, withMinusSigns } from '@/training/format'
@@ -45,7 +45,8 @@ export type DayKind = 'planned' | 'free' | 'rest' | 'done'
 export function dayKindOf({ isKnown, isRest, sessions }: CalendarDay): DayKind {
   if (!isKnown || unfinishedSessions(sessions).length) return 'planned'
   if (sessions.some(isDone)) return 'done'
-  return isRest ? 'rest' : 'free'
+  // A session that an injury or the coach rules out was planned all the same.
+  return isRest || sessions.some(isPlanned) ? 'rest' : 'free'
 }
 
 export function staminaVerdict({ tier }: StaminaResult, day: DayKind = 'planned') {

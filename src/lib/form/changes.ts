@@ -1,6 +1,18 @@
+import { isRecord } from '../checks'
+
 /** Merges what was typed with a record that changed elsewhere: typed fields stay, all others are updated. */
 
-export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const sortFields = (_field: string, value: unknown) =>
+  isRecord(value)
+    ? Object.fromEntries(Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)))
+    : value
+
+/**
+ * Whether both would be stored alike. The order of fields doesn't count: a cached answer keeps its own if a new one has
+ * the same values.
+ */
+export const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one, sortFields) === JSON.stringify(other, sortFields)
 
 /** `now` if the value only changed elsewhere. Otherwise `typed` itself, so that half-typed input stays. */
 export const mergeValue = <T>(typed: T, before: T, now: T): T =>

@@ -18,8 +18,8 @@ interface Note {
 const stored: Note = { title: '左膝', words: '' }
 
 let page: VueWrapper | undefined
-function open(name: string | null = 'note:1', record = stored): Form<Note> {
-  let form!: Form<Note>
+function open<T extends object = Note>(name: string | null = 'note:1', record = stored as T): Form<T> {
+  let form!: Form<T>
   page = mount(
     defineComponent(() => {
       form = useForm(name, record)
@@ -192,6 +192,16 @@ test('saving asks only if the same field was changed to different values here an
   expect(confirmState.description).toContain('「备注」')
   handleCancel()
   expect([await settled, form.values.words]).toEqual([false, '疼得轻了'])
+})
+
+test('a record whose parts only list their fields in another order hasn’t changed', async () => {
+  const form = open('run:1', { run: { km: 8, zone: 'Z2' }, words: '' })
+  const stored = { words: '', run: { zone: 'Z2', km: 8 } }
+  form.follow(stored)
+  expect([form.isChanged.value, form.changed()]).toEqual([false, []])
+  form.values.run.km = 9
+  expect(await form.resolveConflicts({ ...stored, run: { km: 8, zone: 'Z2' } })).toBe(true)
+  expect(form.values.run.km).toBe(9)
 })
 
 test('fields that were saved follow later changes of the record', async () => {

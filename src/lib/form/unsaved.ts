@@ -15,6 +15,7 @@ import { formScopes, useWrite, type UnansweredWrite } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
 import { usePanelMemory } from '../panels'
+import { isSame } from './changes'
 import { afterResult, lendFocus } from './focus'
 
 /** Work that is on the screen and not saved yet */
@@ -96,7 +97,7 @@ export function useUnsavedWork<T>({
   const stored = ref(JSON.stringify(read()))
   const lost = shallowRef<UnansweredWrite | null>(null)
   const text = computed(() => JSON.stringify(read()))
-  const hasTyped = computed(() => text.value !== stored.value)
+  const hasTyped = computed(() => !isSame(JSON.parse(text.value), JSON.parse(stored.value)))
   const isChanged = computed(() => hasTyped.value || hasMore())
   const panel = usePanelMemory()
 

@@ -76,7 +76,7 @@ export function useForm<T extends object>(
     },
     onSaved() {
       before = copy(keptAfterSave.length ? stored : values)
-      settle()
+      unsaved.markStored(before)
       if (!keptAfterSave.length) return
       const kept = Object.fromEntries(keptAfterSave.map((field) => [field, values[field]]))
       put({ ...stored, ...kept })
@@ -84,18 +84,12 @@ export function useForm<T extends object>(
     ...options,
   })
 
-  /** Lists the fields in the order of `values`, because `useUnsavedWork` compares the two as JSON text. */
-  function settle() {
-    const fields = Object.keys(values) as (keyof T)[]
-    unsaved.markStored(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)
-  }
-
   /** Half-typed values stay the same objects, or their fields would lose the input. */
   function follow(now: T) {
     const merged = merge(values, before, now)
     before = copy(now)
     Object.assign(values, merged)
-    settle()
+    unsaved.markStored(before)
   }
 
   return {

@@ -34,6 +34,13 @@ test('a streamed answer breaks off when the session ends', async () => {
   ])
 })
 
+test('an answer that nothing has changed reaches the caller, although browsers give it an empty body', async () => {
+  const unchanged = new Response(null, { status: 304 })
+  Object.defineProperty(unchanged, 'body', { value: new ReadableStream() })
+  answerWith(unchanged)
+  expect((await sessionFetch('/api/langchain/conversations/1')).status).toBe(304)
+})
+
 test('an expired session is announced, but not by background requests; the caller can still read the answer', async () => {
   const expired = () => answerWith(Response.json({ msg: 'auth-expired' }, { status: 401 }))
   expired()

@@ -132,7 +132,8 @@ export function bindResponseToSession(
   { signal, release }: SessionBinding,
   isCurrent: () => boolean,
 ): Response {
-  if (!response.body) {
+  // Chromium gives an answer with 304 an empty body, but refuses to make a new answer with one.
+  if (!response.body || response.status === 304) {
     release()
     return response
   }
