@@ -79,6 +79,7 @@ test.each<[string, TrainSetDetails]>([
   ['1 小时 30 分钟', { trainTask: minutes(90) }],
   ['4×1000 米 (7.6 公里 · 组间慢跑 400 米)', { trainTask: { children: [km(2), repeats] } }],
   ['4×1000 米 (组间慢跑 400 米)', { trainTask: { children: [minutes(15), repeats] } }],
+  ['4×1000 米 (5.6 公里 · 组间恢复 400 米)', { activityType: 'RIDE', trainTask: repeats }],
   ['6 组 (2 个动作 · 40 分钟)', { ...strength, planCoach: { durationMin: 40 } }],
   ['6 组 (2 个动作)', strength],
   ['3 轮 (2 个动作)', { ...strength, trainTask: { repeatance: 3, children: [squats, plank] } }],

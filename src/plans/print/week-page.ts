@@ -103,7 +103,8 @@ const row = (role: string, content: Markup | string) =>
     <dd>${content}</dd>`
 
 function segmentRows(segment: PlanSegment, sport: AiPlanSession['activityType']): Markup[] {
-  const rest = repeatsOf(segment) > 1 ? recoveryStepText(segment.recovery).replace(/^组间/, '').trim() : ''
+  const recovery = repeatsOf(segment) > 1 ? recoveryStepText(segment.recovery, sport) : ''
+  const rest = recovery.replace(/^组间/, '').trim()
   return [row(roleOf(segment), segmentText(segment, sport)), ...(rest ? [row('组间', rest)] : [])]
 }
 

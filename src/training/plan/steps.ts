@@ -83,7 +83,7 @@ function notesOf(segment: PlanSegment, session: AiPlanSession, isFirstBlock: boo
   if (repeatsOf(segment) > 1) {
     const repPaces = segment.repPaces?.length ? segment.repPaces : isFirstBlock && firstRepPaces(session)
     return [
-      recoveryStepText(segment.recovery),
+      recoveryStepText(segment.recovery, session.activityType),
       repTargets(segment, repPaces || null),
       isFirstBlock && repsDone > 0 ? `已跑 ${repsDone}/${repeatsOf(segment)} 组` : '',
     ]

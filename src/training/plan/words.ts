@@ -84,7 +84,7 @@ function lineOf(session: AiPlanSession) {
     const at = (pace: string) => (pace ? ` @ ${localizePaces(pace)}` : '')
     if (repeatsOf(segment) > 1) {
       const repeats = `${segment.repeat} × ${amount}${at(pace || orderedPaceRecord(session.pace))}`
-      return [repeats, recoveryStepText(recovery)]
+      return [repeats, recoveryStepText(recovery, session.activityType)]
     }
     const name = kind === 'recovery' ? '恢复' : paceZoneName(zone) || '训练'
     return [`${name} ${amount}${at(pace ?? '')}`.trim()]

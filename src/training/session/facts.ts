@@ -3,7 +3,7 @@ import { sumOf, trimmedText } from '@/lib/checks'
 import { distance, quantityText, timeSpan, type Quantity } from '../quantities'
 import { isCooldownStep, isWarmupStep } from '../workout/tree'
 import { isPlaceholderSessionName, parseWhyField } from '../workout/coach-words'
-import { strengthCategoryLabel } from '../workout/sport'
+import { isPlannedRun, strengthCategoryLabel } from '../workout/sport'
 import { strengthPlanOf, taskLoad, type StrengthPlan } from '../workout/targets'
 import { areStrides, stretchOfStep } from '../workout/strides'
 import { trainTaskTotals, treeDistanceKm, walkWorkout } from '../workout/walk'
@@ -29,7 +29,7 @@ export interface SessionFacts {
   reps: readonly SessionReps[] | null
   /** The recovery between repetitions; null if there is none, or if it isn't always the same */
   recovery: Quantity | null
-  /** Whether the first recovery is planned by distance, not by time */
+  /** In a run, whether the first recovery is planned by distance, not by time */
   isJogged: boolean
   /** The main part, if it is a single step beside a warm-up or cool-down: 8 公里 of a tempo run of 12 */
   stretch: Quantity | null
@@ -108,7 +108,7 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
     title: titleOf(details ?? {}),
     reps,
     recovery,
-    isJogged,
+    isJogged: isJogged && isPlannedRun(details ?? {}),
     stretch: warmup || cooldown ? stepAmountOf(only) : null,
     km: treeDistanceKm(task),
     whole: wholeOf(task, strength !== null, planCoach?.durationMin ?? 0),

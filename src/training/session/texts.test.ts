@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
+import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
 import {
   auxiliarySummaryText,
   paceOutsideBandNote,
@@ -151,15 +151,17 @@ describe('the structure in words', () => {
   })
 })
 
-it.each([
+it.each<[SegmentRecovery | null, string, sport?: string]>([
   [{ mode: 'walk', distanceKm: 0.2, durationS: 90 }, '组间走 200 米 · 约 1 分 30 秒'],
   [{ mode: 'stand', durationS: 60 }, '组间站立休息 1 分钟'],
   [{ durationS: 45 }, '组间恢复 · 45 秒'],
   [{ distanceKm: 0.3 }, '组间慢跑 300 米'],
+  [{ distanceKm: 0.3 }, '组间恢复 300 米', 'RIDE'],
+  [{ mode: 'jog', distanceKm: 0.3 }, '组间恢复 300 米', 'RIDE'],
   [{ zone: 'Z1', distanceKm: 0 }, ''],
   [null, ''],
-])('the recovery %j between repeats is written %j', (recovery, text) => {
-  expect(recoveryStepText(recovery)).toBe(text)
+])('the recovery %j between repeats is written %j', (recovery, text, sport) => {
+  expect(recoveryStepText(recovery, sport)).toBe(text)
 })
 
 it.each<[string, AiPlanSession, number]>([

@@ -20,7 +20,7 @@ import {
 } from '../workout/zone-names'
 import { sessionFacts } from './facts'
 import { repsText } from './reps'
-import { sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
+import { isPlannedRun, sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
 import { localizePaces } from '../workout/coach-words'
 import { taskTargetText, trainTaskShape } from '../workout/targets'
 import { trainTaskTotals } from '../workout/walk'
@@ -166,15 +166,20 @@ export function sameZoneAndDistance(a: PlanSegment, b: PlanSegment): boolean {
   return distance > 0 || (a.durationS ?? 0) === (b.durationS ?? 0)
 }
 
-const RECOVERY_MODES: Record<string, string> = { jog: '慢跑', walk: '走', stand: '站立休息' }
+const STANDING = '站立休息'
 
-export function recoveryStepText(recovery: SegmentRecovery | null | undefined): string {
-  const mode = labelIn(RECOVERY_MODES, recovery?.mode)
+/** 组间慢跑 300 米; in other sports 组间恢复 300 米 */
+export function recoveryStepText(
+  recovery: SegmentRecovery | null | undefined,
+  activityType?: string | null,
+): string {
+  const jog = isPlannedRun({ activityType }) ? '慢跑' : '恢复'
+  const mode = labelIn({ jog, walk: '走', stand: STANDING }, recovery?.mode)
   const distance = formatDistanceKm(recovery?.distanceKm)
   const time = formatSecondsText(recovery?.durationS)
   if (!mode && !distance && !time) return ''
-  if (mode === RECOVERY_MODES.stand) return `组间${mode}${time && ` ${time}`}`
-  const known = mode ?? (distance && !time ? RECOVERY_MODES.jog : '恢复')
+  if (mode === STANDING) return `组间${mode}${time && ` ${time}`}`
+  const known = mode ?? (distance && !time ? jog : '恢复')
   return `组间${known}${distance && ` ${distance}`}${time && ` · ${distance && '约 '}${time}`}`
 }
 
