@@ -38,7 +38,7 @@ import { subjectAnswer } from './computed/subject.ts'
 /** What the coach does and says for one message */
 
 export interface CoachRequest extends ChatTurnRequest {
-  /** Who else reads the answer */
+  /** The others in the chat; missing if only the runner reads the answer */
   readers?: Readers | null
 }
 type Request = Pick<

@@ -20,7 +20,7 @@ export interface Glance {
   complaint: Complaint
   /** A passage that the coach's last answer cited without quoting it in full, and where it is from */
   cited: { text: string; place: string } | null
-  /** Who else reads the answer, which then uses no private records; null if nobody does */
+  /** The others who can read the answer, which then uses no private records; null if there are none */
   readers: Readers | null
 }
 
@@ -43,7 +43,7 @@ export interface Danger {
   isMild?: true
   /** Whether the runner has answered the card about it; until another answer ends the danger, it doesn't fade */
   isAnswered?: true
-  /** When an illness is over of which the runner said so too early to be believed */
+  /** If the runner said too early that an illness was over: when the coach will believe it */
   overAt?: number
 }
 
@@ -77,7 +77,7 @@ export const WELL: Complaint = {
   at: 0,
 }
 
-/** The script that answers who reports a swelling */
+/** The id of the script that answers a report of a swelling */
 export const SWELLING = 'pain'
 
 /** A swelling as a danger that is over: after it, nothing is hard for as long as after a cold. */

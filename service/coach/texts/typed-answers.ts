@@ -15,7 +15,7 @@ const SPREAD = ['sun', 'wed', 'fri', 'tue', 'sat', 'mon', 'thu']
 /** 三天, 三四天 or 3 次. The 三 in 一周三天 is no Wednesday. */
 const HOW_MANY = /(两三|三四|四五|五六|六七|[\d一两二三四五六七](?:[到至~-][\d三四五六七])?)[天次]/
 const RULED_OUT = /不(?:行|能|可以)|没(?:空|时间)|[跑练]不了|加班|除了/
-/** Then the named days are those that don't suit. */
+/** With these words, the named days are those that don't suit. */
 const OTHERS_SUIT = /(?:其[他它余]|别的)[^不没]{0,4}(?:行|能|可以|有空)/
 
 /** 周一, 周一到周五 */
