@@ -151,7 +151,11 @@ test('the plan’s page keeps a session’s paces and drills if the runner only 
   const before = await dayOf(hard.date)
   const details = { ...hard.details, source: null, name: '和小李跑江边', description: '带水' }
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details })
-  expect(await dayOf(hard.date)).toEqual(before)
+  const after = await dayOf(hard.date)
+  expect(after).toMatchObject({ adjustment: { source: 'CALENDAR' } })
+  expect(after!.sessions).toEqual([
+    { ...before!.sessions![0], purpose: details.name, coachIntent: details.description },
+  ])
 })
 
 test('a proposed session that the runner has renamed keeps its name and note if new paces follow from their threshold', async () => {

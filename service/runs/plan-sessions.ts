@@ -194,12 +194,22 @@ const workoutText = ({ activityType, conditioningKind = null, trainTask, planCoa
   JSON.stringify([activityType, conditioningKind, trainTask, planCoach])
 
 /**
- * A session as the runner has sent it. If they only changed its words, it keeps the `planCoach` object, or the plan
- * would lose the session's paces and drills.
+ * A session as the runner has sent it. If they only changed its words, the plan keeps the session's paces and drills, and
+ * shows these words.
  */
 export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails {
-  const isSame = stored?.planCoach && workoutText(sent) === workoutText(stored)
-  return isSame ? { ...sent, planCoach: stored.planCoach } : sent
+  if (!stored?.planCoach || workoutText(sent) !== workoutText(stored)) return sent
+  const origin = origins.get(stored.planCoach)
+  const { name, description } = sent
+  if (!origin || (name === stored.name && description === stored.description))
+    return { ...sent, planCoach: stored.planCoach }
+  const planCoach = { ...stored.planCoach }
+  origins.set(planCoach, {
+    ...origin,
+    coachIntent: description ?? undefined,
+    ...(name !== stored.name && { purpose: name! }),
+  })
+  return { ...sent, planCoach }
 }
 
 const read = new WeakMap<TrainSetDetails, PlanSession>()

@@ -68,7 +68,7 @@ test('a reviewer who mustn’t see where somebody ran sees no route', () => {
   history.replaceState(null, '', '?review')
   const thumbnail = mount(RouteThumbnail, { props: { polyline: ROUTE } })
   expect(thumbnail.findAll('polyline')).toHaveLength(0)
-  expect(thumbnail.text()).toBe('不显示路线')
+  expect(thumbnail.attributes('aria-label')).toBe('不显示路线')
   history.replaceState(null, '', '?')
 })
 

@@ -13,6 +13,7 @@ test.each<[typed: string, days: string]>([
   ['周一到周四都行', 'mon tue wed thu'],
   ['周末和周三，半小时左右', 'wed sat sun'],
   ['一周三天', 'wed fri sun'],
+  ['周三周五不行，其他都可以，一次只能跑一刻钟', 'mon tue thu sat sun'],
   ['一周三四次，周五不行', 'tue wed sun'],
   ['每周三一次', 'wed'],
   ['随便', ''],

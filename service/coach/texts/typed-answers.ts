@@ -12,8 +12,9 @@ const NAMES = '一二三四五六日'
 /** The days that are taken if a runner only says how many. The first three have free days in between. */
 const SPREAD = ['sun', 'wed', 'fri', 'tue', 'sat', 'mon', 'thu']
 
-/** 三天, 三四天 or 3 次. The 三 in 一周三天 is no Wednesday. */
-const HOW_MANY = /(两三|三四|四五|五六|六七|[\d一两二三四五六七](?:[到至~-][\d三四五六七])?)[天次]/
+/** 三天, 三四天 or 3 次. The 三 in 一周三天 is no Wednesday, and 一次 in 一次跑一刻钟 no count. */
+const HOW_MANY =
+  /(?!(?<!周)一次)(两三|三四|四五|五六|六七|[\d一两二三四五六七](?:[到至~-][\d三四五六七])?)[天次]/
 const RULED_OUT = /不(?:行|能|可以)|没(?:空|时间)|[跑练]不了|加班|除了/
 /** With these words, the named days are those that don't suit. */
 const OTHERS_SUIT = /(?:其[他它余]|别的)[^不没]{0,4}(?:行|能|可以|有空)/

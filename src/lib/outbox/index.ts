@@ -161,7 +161,8 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
       throw failure
     }
     // The service has failed at this entry without refusing it. It stays, and doesn't hold up the others.
-    if (delivery.endsRefused && isInconclusive(failure)) return writeEntry({ ...entry, lost }, runner)
+    if (isInconclusive(failure) && (delivery.endsRefused || !attended.has(id)))
+      return writeEntry({ ...entry, lost }, runner)
     const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
     if (delivery.endsRefused) dropEntry(id, runner)
     else writeEntry({ ...entry, lost, problem }, runner)

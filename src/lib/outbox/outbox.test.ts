@@ -115,6 +115,20 @@ test.each([
   },
 )
 
+test('what waits for a network is sent again if the service fails at first', async () => {
+  answers = 'are lost'
+  await outbox.send(notes, 'strength')
+  stored = []
+  answers = 'arrive'
+  const failure = new RequestError('refused', 'http-500', { status: 500 })
+  const sending = vi.spyOn(delivery, 'send').mockRejectedValueOnce(failure)
+  openPage()
+  await expect.poll(() => sending.mock.calls).toHaveLength(1)
+  await expect.poll(() => waiting.value).toMatchObject([{ payload: 'strength' }])
+  openPage()
+  await expect.poll(() => stored).toEqual(['strength'])
+})
+
 test('an entry that is refused because the CSRF token is old is sent again at once', async () => {
   vi.spyOn(delivery, 'send').mockRejectedValueOnce(new RequestError('refused', 'http-403', { status: 403 }))
   expect(await outbox.send(presses, 'a')).toMatchObject({ state: 'arrived' })
