@@ -147,15 +147,26 @@ test('what the runner wrote about a session stays, and so does 今天不练, if 
 })
 
 test('the plan’s page keeps a session’s paces and drills if the runner only renames it in the calendar', async () => {
-  const { call, dayOf, hard } = await begin()
+  const { call, followed, dayOf, calendar, hard } = await begin()
   const before = await dayOf(hard.date)
   const details = { ...hard.details, source: null, name: '和小李跑江边', description: '带水' }
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details })
   const after = await dayOf(hard.date)
   expect(after).toMatchObject({ adjustment: { source: 'CALENDAR' } })
-  expect(after!.sessions).toEqual([
-    { ...before!.sessions![0], purpose: details.name, coachIntent: details.description },
-  ])
+  expect(after!.sessions).toEqual([{ ...before!.sessions![0], coachIntent: '带水' }])
+
+  // What kind of session it is doesn't change with its name, not even after a change in the plan.
+  const [first, ...others] = after!.sessions![0]!.segments!
+  const segments = [{ ...first!, distanceKm: first!.distanceKm! + 1 }, ...others]
+  const edit = { date: hard.date, index: 0, segments }
+  expect(await call('PUT', `/ai/plan-skeletons/${followed}/sessions`, edit)).toMatchObject({ code: 200 })
+  const { purpose, category } = hard.details!
+  expect((await calendar()).find(({ id }) => id === hard.id)?.details).toMatchObject({
+    purpose,
+    category,
+    name: '和小李跑江边',
+    description: '带水',
+  })
 })
 
 test('a proposed session that the runner has renamed keeps its name and note if new paces follow from their threshold', async () => {

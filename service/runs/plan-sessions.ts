@@ -195,20 +195,15 @@ const workoutText = ({ activityType, conditioningKind = null, trainTask, planCoa
 
 /**
  * A session as the runner has sent it. If they only changed its words, the plan keeps the session's paces and drills, and
- * shows these words.
+ * shows their note. Their name stays in the calendar, because the plan's `purpose` says what kind of session it is.
  */
 export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails {
   if (!stored?.planCoach || workoutText(sent) !== workoutText(stored)) return sent
   const origin = origins.get(stored.planCoach)
-  const { name, description } = sent
-  if (!origin || (name === stored.name && description === stored.description))
+  if (!origin || !sent.description || sent.description === stored.description)
     return { ...sent, planCoach: stored.planCoach }
   const planCoach = { ...stored.planCoach }
-  origins.set(planCoach, {
-    ...origin,
-    coachIntent: description ?? undefined,
-    ...(name !== stored.name && { purpose: name! }),
-  })
+  origins.set(planCoach, { ...origin, coachIntent: sent.description })
   return { ...sent, planCoach }
 }
 
