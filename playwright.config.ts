@@ -42,5 +42,6 @@ export default defineConfig({
     // Wait for the service, which starts after the page.
     url: `http://localhost:${port}/api/auth/csrf`,
     reuseExistingServer: !process.env.CI,
+    timeout: 300_000,
   },
 })

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
 import client from './package.json' with { type: 'json' }
+import { moveDate, NOW } from './tests/support/clock.ts'
 import vite from './vite.config.ts'
 
 const tests = ['src', 'service', 'scripts'].flatMap((room) =>
@@ -13,7 +14,11 @@ const NEEDS_PAGE =
   /^\/\/ @vitest-environment happy-dom$|from '(@vue\/test-utils|.*tests\/support\/(client|picture|requests|service)(\.ts)?)'/m
 const needsPage = (file: string) => NEEDS_PAGE.test(readFileSync(file, 'utf8'))
 
+/** A setup file wouldn't be enough: `vi.useRealTimers` would return to the machine's date. */
+const startTestClock = `(${moveDate})(${NOW - Date.now()})`
+
 const common = {
+  execArgv: [`--import=data:text/javascript,${encodeURIComponent(startTestClock)}`],
   restoreMocks: true,
   unstubGlobals: true,
   // Generous, because machines can be busy; a test that passes doesn't wait for them
@@ -21,7 +26,7 @@ const common = {
   hookTimeout: 120_000,
   retry: process.env.CI ? 1 : 0,
   expect: { poll: { timeout: 60_000 } },
-} as const
+}
 
 // Another time zone than the sample runners', so that a test fails if code uses the machine's day. Threads take it over
 // from this process.

@@ -56,7 +56,9 @@ export function localService(): Plugin {
       // Loaded for each request, so that edits take effect at once
       server.middlewares.use(answer(() => server.ssrLoadModule(`/${entry}`) as Promise<ServiceModule>))
     },
-    configurePreviewServer({ config, middlewares }) {
+    configurePreviewServer({ config, httpServer, middlewares }) {
+      // On a busy machine, a connection would otherwise be closed while a page is about to use it again.
+      if ('keepAliveTimeout' in httpServer) httpServer.keepAliveTimeout = 60_000
       // The page can be served while the service is still being built.
       const service = loadBuilt()
       service.then(({ prepare }) => prepare()).catch(console.error)

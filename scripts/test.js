@@ -25,19 +25,16 @@ prepare()
 const CHROMIUM = findChromium()
 const CHROMIUM_SHELL = findChromiumShell()
 const otherBrowsers = installOtherBrowsers()
-const port = String(await freePort())
 
 const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
 const checks = runQuietly('node', ['scripts/check.js'])
 const units = runToolQuietly('vitest', ['run', '--reporter=dot'])
 /** Journeys need the build, and also most of the machine, so they wait for the unit tests, too. */
-const journeys = Promise.all([build, units, otherBrowsers]).then(([{ code }]) =>
-  code === 0
-    ? runToolQuietly('playwright', ['test', '--reporter=dot'], {
-        env: { CHROMIUM, CHROMIUM_SHELL, JOURNEY_PORT: port },
-      })
-    : { code: 1, output: 'There is no page to try.', seconds: 0 },
-)
+const journeys = Promise.all([build, units, otherBrowsers]).then(async ([{ code }]) => {
+  if (code !== 0) return { code: 1, output: 'There is no page to try.', seconds: 0 }
+  const env = { CHROMIUM, CHROMIUM_SHELL, JOURNEY_PORT: await freePort() }
+  return runToolQuietly('playwright', ['test', '--reporter=dot'], { env })
+})
 
 const steps = {
   Build: build,

@@ -50,8 +50,14 @@ export function prepare() {
 
 const onPath = (name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim()
 
+/** A browser whose installation was interrupted is on the path, but doesn't start. */
+const browserOnPath = (name) => {
+  const path = onPath(name)
+  return path && spawnSync(path, ['--version']).status === 0 ? path : undefined
+}
+
 const chromiumHere = () =>
-  process.env.CHROMIUM || ['chromium', 'chromium-browser', 'google-chrome'].map(onPath).find(Boolean)
+  process.env.CHROMIUM || ['chromium', 'chromium-browser', 'google-chrome'].map(browserOnPath).find(Boolean)
 
 const UNASKED = { DEBIAN_FRONTEND: 'noninteractive' }
 const install = (packages, options) =>
@@ -78,12 +84,12 @@ export function findChromium() {
 const SHELL = 'chromium-headless-shell'
 /** The headless shell needs half the CPU time for journeys. If it isn't available, the normal browser is used. */
 export function findChromiumShell() {
-  if (!onPath(SHELL) && onPath('apt-get')) {
+  if (!browserOnPath(SHELL) && onPath('apt-get')) {
     console.log('Installing the browser for journeys …')
     run('apt-get', ['update', '-qq'], { quiet: true, mayFail: true })
     install([SHELL], { mayFail: true })
   }
-  return onPath(SHELL) || findChromium()
+  return browserOnPath(SHELL) || findChromium()
 }
 
 /** Each with its programs and their packages. WebKit, the engine of iPhones, needs a virtual screen. */

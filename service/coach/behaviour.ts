@@ -4,6 +4,8 @@ import { worldPart } from '../world.ts'
 export const coachBehaviour = worldPart('coach-manner', () => ({
   /** How long he takes: 1 is as people speak, 0 is at once */
   pace: 1,
+  /** Once he has said this, he waits until it changes. */
+  waitsAfter: '',
   /** Whether he reads the records without asking first */
   mayRead: false,
   /** What is recognised in every voice recording that a user makes; empty for silence */

@@ -17,7 +17,7 @@ import { sampleId, todayOf, type SampleName } from '../people.ts'
 import { bestEffortsOf } from '../profile/best-efforts.ts'
 import { isRun } from '../runs/activity.ts'
 import { startSignInSession } from '../sign-in-sessions.ts'
-import { activityWithId, diaryOf } from '../training/diary.ts'
+import { diaryOf } from '../training/diary.ts'
 
 // These tests talk to the coach over the network, as the client does.
 
@@ -268,10 +268,11 @@ test('the coach quotes the books on the desk, and uses nothing else if the runne
 })
 
 test('in front of others the coach says nothing about the runner’s private runs, body or plan', async () => {
-  const { world, ask } = await meet('runner')
+  const { world, call, ask } = await meet('runner')
   const last = runsOfDays(glanceAt(world, sampleId.runner), 7).at(-1)!
   const before = async (question: string) => (await ask(question, { readers: IN_TEAM })).text
-  last.activity.item.trainResult.visibility = 'PRIVATE'
+  const { id } = last.activity.item.trainResult
+  await call('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
   const latest = '我最近一次跑步是哪天'
   expect(await before(latest)).not.toBe((await ask(latest)).text)
   for (const question of ['今天练什么', '我的伤怎么样了', '昨晚睡得怎么样'])
@@ -294,8 +295,7 @@ test('in front of others the coach uses only what all of them may see', async ()
   const { best } = distances.find(({ distanceM }) => distanceM === 5000)!
   const time = formatClockDuration(best!.elapsedSeconds)
   expect(await say(fastest)).toContain(time)
-  const { item } = activityWithId(diaryOf(world, sampleId.runner), best!.trainResultId!)!
-  item.trainResult.visibility = 'PRIVATE'
+  await call('PATCH', `/statistic/train/${best!.trainResultId}/visibility`, { visibility: 'PRIVATE' })
   expect(await say(fastest)).not.toContain(time)
 
   expect(await say('跑步能减肥吗')).not.toMatch(/\d 公斤/)

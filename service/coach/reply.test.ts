@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startConversation } from '../../tests/support/coach.ts'
 import { createInjury, injuriesOf } from '../body/injuries.ts'
 import { sampleId, todayOf } from '../people.ts'
@@ -18,6 +18,9 @@ const questions = [
 ]
 
 test('a runner who mustn’t run gets no button, next session or forecast that leads to running', () => {
+  // On this day, the captain's heart rate has sunk. On others, the answer about it leads nowhere.
+  vi.setSystemTime('2027-01-14T08:30+08:00')
+  onTestFinished(() => void vi.useRealTimers())
   const invitesTo = (injury?: 'STOPPED') => {
     const world = createWorld()
     const captain = sampleId.captain

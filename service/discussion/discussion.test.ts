@@ -62,11 +62,16 @@ test('a discussion on the screen shows a run, also in messages that quote it, on
   const { data: said } = await runner!<DiscussionMessage>('POST', path, {
     reference: { kind: 'ACTIVITY', id },
   })
-  await member!('POST', path, { body: '跑得好', replyToMessageId: said.id })
+  const { data: reply } = await member!<DiscussionMessage>('POST', path, {
+    body: '跑得好',
+    replyToMessageId: said.id,
+  })
   const { cursor } = (await member!<DiscussionPage>('GET', path)).data
   const changed = async () => {
     const { data } = await member!<DiscussionPage>('GET', `${path}?updatedSince=${cursor}`)
-    return data.items.flatMap(
+    // On some days, sample messages are about the same run.
+    const sent = data.items.filter(({ id: messageId }) => [said.id, reply.id].includes(messageId))
+    return sent.flatMap(
       ({ reference, quotedMessage }) => (reference ?? quotedMessage?.reference)?.available ?? [],
     )
   }

@@ -10,6 +10,7 @@ const BETWEEN_QUESTIONS = 60_000
  * How the coach behaves in the sample world. `sample.ts` explains such switches.
  *
  *   POST coach  {pace: 0}                          he answers at once; 1 is as people speak, 0.2 five times as fast
+ *   POST coach  {waitsAfter: '慢跑'}               once he has said this, he waits until it changes
  *   POST coach  {mayRead: true}                    he looks at the records without asking first
  *   POST coach  {hears: '…'}                       what speech input recognises in each recording; '' is silence
  *   POST coach  {failures: ['agent-loop-failed']}  the next answers end with these errors, one each

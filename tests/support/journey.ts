@@ -11,23 +11,9 @@ import {
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import { moveDate, NOW } from './clock.ts'
 
-/** When journeys with this `test` begin, whatever the machine's date. By default it is a Thursday morning. */
-const NOW = Date.parse(process.env.NOW ?? '2027-01-14T08:30+08:00')
 const MachineDate = Date
-
-/** Called in the page as well as here, so that both have the sample world's time. */
-function moveDate(ahead: number) {
-  const Unmoved = Date
-  globalThis.Date = class extends Unmoved {
-    constructor(...given: [string]) {
-      super(...((given.length ? given : [Date.now()]) as [string]))
-    }
-    static override now() {
-      return Unmoved.now() + ahead
-    }
-  } as DateConstructor
-}
 
 /** Acts as if somebody was scrolling: then the app shows no prompts, even if a journey moves the clock. */
 const keepBusy = () =>
@@ -75,6 +61,21 @@ function tapOnPhones(page: Page) {
   return () => Object.assign(locators, { click, check, uncheck })
 }
 
+/** Whether the browser would ask before it closes the page */
+export const asksToStay = (page: Page) =>
+  page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+
+/** Until the returned function is called, a page only reloads once nothing would be lost, as a runner would do it. */
+function reloadCalmly(page: Page) {
+  const pages: Page = Object.getPrototypeOf(page)
+  const { reload } = pages
+  pages.reload = async function (this: Page, options) {
+    await expect.poll(() => asksToStay(this)).toBe(false)
+    return reload.call(this, options)
+  }
+  return () => Object.assign(pages, { reload })
+}
+
 /** A journey through a sample world of its own. */
 export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>({
   /** Only for journeys about the app's own prompts */
@@ -99,8 +100,10 @@ export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>
   },
   page: async ({ page }, use) => {
     const clickAgain = tapOnPhones(page)
+    const reloadAtOnce = reloadCalmly(page)
     await use(page)
     clickAgain()
+    reloadAtOnce()
   },
 })
 
@@ -143,6 +146,20 @@ export async function callAs(page: Page, person: SampleName, method: string, pat
 }
 const worldOf = async (page: Page) =>
   (await page.context().cookies()).find(({ name }) => name === 'sample-world')!.value
+
+/** Holds back requests to this address until `goOn` is called. `begun` is fulfilled by the first one. */
+export async function holdBack(page: Page, address: string) {
+  let begin = () => {}
+  let goOn = () => {}
+  const begun = new Promise<void>((resolve) => (begin = resolve))
+  const released = new Promise<void>((resolve) => (goOn = resolve))
+  await page.route(address, async (route) => {
+    begin()
+    await released
+    await route.continue()
+  })
+  return { begun, goOn }
+}
 
 /** In China's time zone */
 export const dayAgo = (days: number) => shiftDateKey(todayKey(), -days)

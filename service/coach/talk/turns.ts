@@ -74,7 +74,8 @@ async function answer(
   turn: Turn,
   onWords: () => void,
 ) {
-  const { pace } = coachBehaviour(world)
+  // Read before each event, because it can change during an answer
+  const behaviour = coachBehaviour(world)
   const { signal } = turn.stop
   const { messages } = conversation
   const now = () => world.now().toISOString()
@@ -90,8 +91,10 @@ async function answer(
   }
   const tell = async (events: Iterable<readonly [takes: number, event: CoachEvent]>) => {
     for (const [takes, event] of events) {
-      if (pace) await pause(takes * pace, undefined, { signal })
+      if (behaviour.pace) await pause(takes * behaviour.pace, undefined, { signal })
       send(event)
+      while (behaviour.waitsAfter && said.includes(behaviour.waitsAfter))
+        await pause(20, undefined, { signal })
     }
   }
 
