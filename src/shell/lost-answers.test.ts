@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, type Component } from 'vue'
 import { toast as notices } from 'vue-sonner'
@@ -184,8 +183,11 @@ const FORMS: FormCase[] = [
       choose(BOOK_FILE)
       press('分享给「江湾跑团」')
     },
+    // Meanwhile the service goes on reading the book, which changes the rest of its record.
     stored: async () =>
-      (await libraryUploadApi.list()).data!.mine.filter(({ fileName }) => fileName === BOOK_FILE.name),
+      (await libraryUploadApi.list()).data!.mine.flatMap(({ id, fileName }) =>
+        fileName === BOOK_FILE.name ? { id, fileName } : [],
+      ),
   },
   {
     what: 'a privacy zone',
@@ -289,7 +291,6 @@ test.each(FORMS)(
   async (one) => {
     const { person = 'runner', path, form, props, ready = '', fill, send = submit, stored, isDone } = one
     const service = await startService()
-    setActivePinia(createPinia())
     await signPageInAs(person)
     const said = vi.spyOn(notices, 'success')
     const alarms = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'warning')]
