@@ -6,7 +6,6 @@
 
 import { writeFileSync } from 'node:fs'
 import { Window } from 'happy-dom'
-import { createPinia } from 'pinia'
 import { createSSRApp, type Component } from 'vue'
 import { renderToString, type SSRContext } from 'vue/server-renderer'
 import type { UserInfo } from '../../src/lib/api/account.ts'
@@ -61,11 +60,10 @@ Object.assign(globalThis, {
 
 async function drawOnce(component: Component) {
   const context: SSRContext = {}
-  const pinia = createPinia()
   const { useUserStore } = await import('../../src/lib/account/user.ts')
-  useUserStore(pinia).userInfo = { id: 1, nickname: visit.nickname } as UserInfo
+  useUserStore().userInfo = { id: 1, nickname: visit.nickname } as UserInfo
   const drawn = document.createElement('div')
-  drawn.innerHTML = await renderToString(createSSRApp(component).use(pinia), context)
+  drawn.innerHTML = await renderToString(createSSRApp(component), context)
   for (const [place, html] of Object.entries(context.teleports ?? {})) {
     drawn.querySelector(place)?.insertAdjacentHTML('beforeend', html)
   }

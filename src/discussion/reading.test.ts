@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import { clientFor } from '../../tests/support/people.ts'
@@ -57,7 +56,7 @@ test('a removed reaction disappears from an older message, even if it was added 
   let talk!: Discussion
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
   const setup = () => ((talk = useDiscussion(TEAM, frame)), () => null)
-  mount({ setup }, { global: { plugins: [createPinia()] } })
+  mount({ setup })
   await expect.poll(() => talk.log.hasOlder.value).toBe(true)
   const { items } = (
     await discussionApi.getDiscussionMessages(TEAM, { beforeId: talk.log.messages.value[0]!.id })

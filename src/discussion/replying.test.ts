@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import { sampleId } from '../../service/people.ts'
@@ -61,8 +60,7 @@ test.each([
     draft.value = { ...EMPTY_DRAFT, text: '我', replyTo: { id: asked.id, team } }
 
     let talk!: Pick<ReturnType<typeof open>, 'quote'>
-    const openPage = () =>
-      mount({ setup: () => ((talk = open()), () => null) }, { global: { plugins: [createPinia()] } })
+    const openPage = () => mount({ setup: () => ((talk = open()), () => null) })
     const page = openPage()
     await expect.poll(() => talk.quote.value?.text).toBe('谁带水')
     page.unmount()

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import { clientFor } from '../../tests/support/people.ts'
@@ -21,7 +20,7 @@ test('messages that arrive while the runner reads further up stay unread until t
   // Nothing is new, so the discussion opens at its end.
   await discussionApi.markDiscussionRead(TEAM, (await loadDiscussion(TEAM)).data.reachedId)
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
-  mount({ setup: () => (useDiscussion(TEAM, frame), () => null) }, { global: { plugins: [createPinia()] } })
+  mount({ setup: () => (useDiscussion(TEAM, frame), () => null) })
   const unread = async () => (await discussionApi.getDiscussionMessages(TEAM, { limit: 1 })).data.unreadCount
   const lastWords = () => cachedDiscussion(TEAM)?.messages.at(-1)?.body
   await expect.poll(() => cachedDiscussion(TEAM)).toBeDefined()
@@ -50,7 +49,7 @@ test('a runner who opens the discussion at a certain message is taken to it, eve
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
   let talk: Discussion
   const setup = () => ((talk = useDiscussion(TEAM, frame)), () => null)
-  mount({ setup }, { global: { plugins: [createPinia()] } })
+  mount({ setup })
   await expect.poll(() => talk.unread.firstNewId.value).toBeTruthy()
   // The discussion may be loaded again before it has scrolled to the message.
   await talk!.log.refetch()

@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { applyColorMode } from '@/ui/color-mode'
 import { applyStoredFontScale } from '@/ui/font-scale'
@@ -7,4 +6,4 @@ import '@/ui/style.css'
 
 applyColorMode()
 applyStoredFontScale()
-createApp(KitPage).use(createPinia()).mount('#app')
+createApp(KitPage).mount('#app')

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { signPageInAs } from '../../tests/support/client.ts'
@@ -17,7 +16,6 @@ async function open(props: InstanceType<typeof ProfileDialog>['$props'] = {}) {
   await signPageInAs('runner')
   const dialog = mount(ProfileDialog, {
     props: { open: true, 'onUpdate:open': (isOpen) => dialog.setProps({ open: isOpen }), ...props },
-    global: { plugins: [createPinia()] },
     attachTo: document.body,
   })
   return { dialog, call, read, write }

@@ -1,5 +1,4 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { defineComponent, h, type Component } from 'vue'
 import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
@@ -16,7 +15,7 @@ afterEach(signPageOut)
 async function show(component: Component, name: SampleName) {
   const call = clientFor(await startService(), name)
   await signPageInAs(name)
-  const view = () => mount(component, { global: { plugins: [createPinia()] }, attachTo: document.body })
+  const view = () => mount(component, { attachTo: document.body })
   return { call, view, shown: view() }
 }
 const page = () => document.body.textContent!

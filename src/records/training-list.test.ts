@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { defineComponent, h, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { scheduleApi } from '@/lib/api/schedule'
@@ -13,7 +12,6 @@ import { provideTrainingList } from './training-list'
 
 async function openList() {
   const service = await startService()
-  setActivePinia(createPinia())
   await signPageInAs('veteran')
   const ask = vi.spyOn(scheduleApi, 'querySchedule')
   let list!: ReturnType<typeof provideTrainingList>
@@ -96,8 +94,6 @@ test('a refresh that fails keeps the weeks that were loaded', async () => {
 
 test('the notice about roughly estimated intensities is shown above runs, but not above an empty month', async () => {
   await startService()
-  const pinia = createPinia()
-  setActivePinia(pinia)
   await signPageInAs('rentian')
   let list!: ReturnType<typeof provideTrainingList>
   const view = mount(
@@ -107,7 +103,6 @@ test('the notice about roughly estimated intensities is shown above runs, but no
       list.isByMonth.value = false
       return () => h(RecordsList)
     }),
-    { global: { plugins: [pinia] } },
   )
   await expect.poll(() => view.text()).toContain('强度为粗略估算')
   // The month of the first day that isn't read; days before it may be.

@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import { installReviewClock, isUnderReview } from '@/lib/host/review'
 import { API_BASE_URL } from '@/lib/requests/http'
@@ -59,7 +58,6 @@ export async function bootstrapApp() {
   app.config.errorHandler = (error) => {
     if (!reloadOnStaleChunk(error)) console.error(error)
   }
-  app.use(createPinia())
 
   const user = useUserStore()
   const restored = user.initAuth()

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { nextTick, shallowReactive } from 'vue'
 import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
@@ -22,7 +21,7 @@ test('an open page is told to read training again at midnight, and when the view
     onNews('training', heard)
     return () => null
   }
-  const page = mount({ setup }, { global: { plugins: [createPinia()] } })
+  const page = mount({ setup })
   expect(heard).not.toHaveBeenCalled()
   vi.advanceTimersByTime(30_000)
   await expect.poll(() => heard.mock.calls.length).toBe(1)

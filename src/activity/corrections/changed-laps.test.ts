@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import WindowChoice from './heart-rate/WindowChoice.vue'
 import LapCorrectionEditor from './laps/LapCorrectionEditor.vue'
@@ -30,7 +29,6 @@ test('the laps chosen for a heart rate correction stay chosen until the laps of 
 })
 
 test('the lap editor drops merged laps once the run no longer has them', async () => {
-  setActivePinia(createPinia())
   const groups = [{ lapNumbers: [2, 3], distanceMeters: 400 }]
   const applied = { id: 1, trainResultId: 7, spec: { groups } }
   const editor = mount(LapCorrectionEditor, {

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -11,7 +10,6 @@ import ActivityFeedbackPanel from './ActivityFeedbackPanel.vue'
 
 test('the feedback form appears only after earlier answers are loaded, and keeps what was typed if saving fails', async () => {
   const call = clientFor(await startService(), 'runner')
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[1]!
   const stored = async () => (await activityFeedbackApi.get(trainResultId)).data

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
@@ -19,7 +18,6 @@ import { useFeelingCheck } from './useFeelingCheck'
 
 test('one press saves how a run felt, also after a failure, and another switches the question off for good', async () => {
   const call = clientFor(await startService(), 'runner')
-  setActivePinia(createPinia())
   const userId = await signPageInAs('runner')
   await trainingReminderPreferencesApi.update(true)
   const { trainResultId: id } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[0]!

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -17,7 +16,6 @@ afterEach(signPageOut)
 /** Opens the reps of the runner's last activity whose name matches. */
 async function open(name: RegExp) {
   const call = clientFor(await startService(), 'runner')
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')
   const activityId = data.trainResults.filter(({ trainResult }) => name.test(trainResult.name!)).at(-1)!

@@ -1,5 +1,4 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -30,7 +29,6 @@ async function open(name: string, refused?: string) {
   const activityId = data.trainResults.filter(({ trainResult }) => trainResult.name === name).at(-1)!
     .trainResult.id
   if (refused) await call('POST', '/sample/refuse', { path: refused, msg: 'busy' })
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   const page = mount(ActivityDetailsView, { props: { id: activityId }, attachTo: document.body })
   await expect.poll(() => page.text()).toContain('证明照片')
@@ -182,7 +180,6 @@ test('a photo of an unsupported type can be replaced before the upload, and dele
 test('once the runner confirms which planned session a run was, the page shows that session', async () => {
   const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   const page = mount(ActivityDetailsView, { props: { id: activityId }, attachTo: document.body })
   const confirm = () => page.findAll('button').find((button) => button.text() === '是这节，连起来')

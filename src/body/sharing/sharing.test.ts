@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { sampleId, type SampleName } from '../../../service/people.ts'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
@@ -18,7 +17,6 @@ afterEach(signPageOut)
 
 async function arrive(name: SampleName) {
   const runner = clientFor(await startService(), 'runner')
-  setActivePinia(createPinia())
   await signPageInAs(name)
   return {
     runner,

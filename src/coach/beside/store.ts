@@ -1,5 +1,5 @@
-import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { createGlobalState } from '@vueuse/core'
+import { computed, reactive, ref } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { onAccountChange } from '@/lib/session'
 import { useStored } from '@/lib/storage'
@@ -13,7 +13,7 @@ function pointOf(stored: unknown): Point | null {
 const flag = (stored: unknown) => (stored === 1 ? 1 : 0)
 
 /** The state of the coach who accompanies the runner from page to page */
-export const useAiFloatingStore = defineStore('aiFloating', () => {
+export const useAiFloatingStore = createGlobalState(() => {
   const chatId = ref<number | null>(null)
   const collapsed = ref(true)
   const position = useStored('klvr.ai-floating-ball.position', pointOf)
@@ -26,7 +26,7 @@ export const useAiFloatingStore = defineStore('aiFloating', () => {
   }
   onAccountChange(dismiss)
 
-  return {
+  return reactive({
     chatId,
     collapsed,
     /** Where the runner has put his centre; null until they have moved him */
@@ -44,5 +44,5 @@ export const useAiFloatingStore = defineStore('aiFloating', () => {
       position.value = point
       freeFlag.value = hovers ? 1 : 0
     },
-  }
+  })
 })

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { defineComponent, watch } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
@@ -42,7 +41,7 @@ async function openCoach({ pace = 0.05 } = {}) {
       return () => null
     },
   })
-  mount(page, { global: { plugins: [createPinia()] } })
+  mount(page)
   await expect.poll(() => list.entries.value?.length).toBeGreaterThan(1)
   const [first, second] = list.entries.value!.map(({ id }) => id) as [number, number]
   const select = async (id: number) => {

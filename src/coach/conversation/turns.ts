@@ -1,5 +1,5 @@
-import { defineStore } from 'pinia'
-import { shallowRef } from 'vue'
+import { createGlobalState } from '@vueuse/core'
+import { reactive, shallowRef } from 'vue'
 import { chatApi, type ChatMessage } from '@/lib/api/coach'
 import { publishNews } from '@/lib/news'
 import { RefusedError } from '@/lib/requests/envelope'
@@ -38,7 +38,7 @@ const STREAM_TEXTS: ErrorTexts = { 'agent-loop-failed': BROKEN_OFF }
  *   ask → `useAnswerStreams` → conclude → release: the next one that waits is asked
  *   stop, or another question → end
  */
-export const useCoachTurns = defineStore('coach-turns', () => {
+export const useCoachTurns = createGlobalState(() => {
   const growing = useStreamingTurns()
   const { turns, turnOf, show, clear } = growing
   const { exchanges, exchangesOf, setExchange, dropExchanges, clearExchanges } = useExchanges()
@@ -246,7 +246,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     else change(chatId, (box) => ({ ...box, held: true }))
   }
 
-  return {
+  return reactive({
     /** By conversation: the answer that is being streamed. After its end it may stay here until the next question. */
     turns,
     exchanges,
@@ -260,5 +260,5 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     askAgain,
     stop,
     settle,
-  }
+  })
 })

@@ -1,5 +1,5 @@
-import { defineStore } from 'pinia'
-import { computed, shallowRef, watch } from 'vue'
+import { createGlobalState } from '@vueuse/core'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import type { CoachContextRef } from '@/lib/api/coach'
 import type { QuotedContext } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
@@ -17,7 +17,7 @@ export interface DockRequest extends QuotedContext {
 }
 
 /** What the coach beside the page is asked about; null while he is closed */
-export const useDockStore = defineStore('coachDock', () => {
+export const useDockStore = createGlobalState(() => {
   const request = shallowRef<DockRequest | null>(null)
   function open(wanted: DockRequest) {
     request.value = wanted
@@ -26,7 +26,7 @@ export const useDockStore = defineStore('coachDock', () => {
     request.value = null
   }
   onAccountChange(close)
-  return { request, open, close }
+  return reactive({ request, open, close })
 })
 
 /** Lets the runner ask about what a panel shows. When the panel closes, the coach closes, too. */

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { newMessage } from '../conversation/records'
 import { newTurn, reduceStreamEvent } from '../conversation/reduce'
@@ -21,7 +20,6 @@ function heard(text: string) {
 }
 
 const openList = (props: Partial<InstanceType<typeof MessageList>['$props']> = {}) => {
-  setActivePinia(createPinia())
   return mount(MessageList, { props: { messages: [question], conversationId: 1, ...props } })
 }
 

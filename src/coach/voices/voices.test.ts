@@ -1,5 +1,4 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -16,7 +15,6 @@ test('a voice is recognised in capitals and with spaces around it, and an unknow
 test('a newly chosen voice is shown at once, and the previous one again if saving fails', async () => {
   await startService()
   const id = await signPageInAs('runner')
-  setActivePinia(createPinia())
   const user = useUserStore()
   user.userInfo = { id, name: 'runner' }
   const picker = mount(CoachVoicePicker, { props: { retryable: true } })

@@ -1,4 +1,3 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -9,7 +8,6 @@ const lapList = (name: string, time: string) => new File([`Laps,Time,Distance\n1
 
 test('of several lap lists, one that exists is skipped, one that fails waits with its day, and the others are imported', async () => {
   const runner = clientFor(await startService(), 'runner')
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   const store = useImportStore()
   const outcomes = () =>

@@ -1,5 +1,5 @@
-import { defineStore } from 'pinia'
-import { computed, watch } from 'vue'
+import { createGlobalState } from '@vueuse/core'
+import { computed, reactive, watch } from 'vue'
 import { jobOutcome } from '@/lib/api/follow-jobs'
 import { jobApi } from '@/lib/api/jobs'
 import { outbox } from '@/lib/outbox'
@@ -15,7 +15,7 @@ import { saveUnfinishedJobs, unfinishedJobs } from './unfinished'
 import { clearOldArchives } from './unpack'
 
 /** The runner's import, whether its panel is open or not: picked files, running jobs and results */
-export const useImportStore = defineStore('activity-import', () => {
+export const useImportStore = createGlobalState(() => {
   const state = useImportState()
   const { all, files, waiting, underWay, ended, health, change, drop, dropEnded, restore } = state
   const { attempt, problem, isSending, isPanelOpen } = state
@@ -83,7 +83,7 @@ export const useImportStore = defineStore('activity-import', () => {
     if (!waiting.value.length) picking.choice.value = null
   }
 
-  return {
+  return reactive({
     ...picking,
     files,
     health,
@@ -107,5 +107,5 @@ export const useImportStore = defineStore('activity-import', () => {
     resume,
     dismissResults,
     showLatest,
-  }
+  })
 })

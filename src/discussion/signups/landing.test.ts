@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { toast as sonner } from 'vue-sonner'
@@ -37,7 +36,7 @@ async function arrive(person: SampleName, refusal?: object, session?: object) {
   await signPageInAs(person)
   setPendingLink('/the-link')
   const props = { request: { teamId: 501, messageId, code } }
-  const landing = mount(SignupLanding, { props, global: { plugins: [createPinia()] } })
+  const landing = mount(SignupLanding, { props })
   return { captain, props, landing }
 }
 const page = () => document.body.textContent!

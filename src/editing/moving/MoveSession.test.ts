@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, onTestFinished, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -13,7 +12,6 @@ test.each([
   ['a session that was skipped on another device meanwhile stays on its day', false, 0],
 ])('%s', async (_, isSkippedHere, days) => {
   const call = clientFor(await startService(), 'newcomer')
-  setActivePinia(createPinia())
   await signPageInAs('newcomer')
   onTestFinished(signPageOut)
   const monday = shiftDateKey(mondayOf(todayKey()), 7)

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -30,7 +29,6 @@ type Props = InstanceType<typeof PlanDetailDialog>['$props']
 async function open(props: Props) {
   const dialog = mount(PlanDetailDialog, {
     props: { open: true, ...props },
-    global: { plugins: [createPinia()] },
   })
   await nextTick()
   const page = () => document.body.textContent!.replaceAll(/\s+/g, ' ')

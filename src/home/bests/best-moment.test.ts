@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -18,8 +17,7 @@ test('a best that beats a time from the profile isn’t called the first one, an
     date: '2026-12-20',
     secondsBefore: 1500,
   }
-  const celebrate = () =>
-    mount(PersonalBestMoment, { props: { prompt }, global: { plugins: [createPinia()] } })
+  const celebrate = () => mount(PersonalBestMoment, { props: { prompt } })
   const shown = () => document.body.textContent!
 
   const moment = celebrate()

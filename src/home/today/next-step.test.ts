@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h } from 'vue'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
@@ -32,7 +31,6 @@ test('a closed card about proposed days doesn’t return if one of their plans i
   const [later, first] = await plans()
   for (const { id } of [later!, first!]) await call('POST', `/ai/generated-plans/${id}/propose`)
 
-  setActivePinia(createPinia())
   await signPageInAs('friend')
   const card = mount({
     setup() {

@@ -1,4 +1,3 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { SAMPLE_PASSWORD, sampleId } from '../../../service/people.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -36,7 +35,6 @@ async function openApp() {
   vi.resetModules()
   // Capacitor isn't reset, so it warns that its plug-ins are registered twice.
   vi.spyOn(console, 'warn').mockReturnValue()
-  setActivePinia(createPinia())
   const { useUserStore } = await import('./user')
   const { beginSessionTransition } = await import('../session')
   onTestFinished(() => void beginSessionTransition())

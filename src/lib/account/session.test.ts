@@ -1,4 +1,3 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { toast as sonner } from 'vue-sonner'
 import { SAMPLE_PASSWORD, sampleId } from '../../../service/people.ts'
@@ -15,7 +14,6 @@ afterEach(() => closePage())
 async function openPage() {
   closePage()
   vi.resetModules()
-  setActivePinia(createPinia())
   const listening = vi.spyOn(window, 'addEventListener')
   const session = await import('../session')
   const { useUserStore } = await import('./user')

@@ -1,5 +1,5 @@
-import { defineStore } from 'pinia'
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { createGlobalState } from '@vueuse/core'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { SESSION_CHANGED, useAttempts, type StoreResult } from './attempts'
 import { LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './error-texts'
 import { useOwnRecord, withAvatar } from './own-record'
@@ -40,7 +40,7 @@ export type { UserInfo } from '../api/account'
 const LOGOUT_UNFINISHED = '退出尚未完成，请联网后重试'
 
 /** The signed-in user, and the actions that begin, change or end a session */
-export const useUserStore = defineStore('user', () => {
+export const useUserStore = createGlobalState(() => {
   const userInfo = shallowRef<UserInfo | null>(null)
   const attempts = useAttempts()
   const { error, attemptBusily } = attempts
@@ -57,13 +57,11 @@ export const useUserStore = defineStore('user', () => {
   const isLoggedIn = computed(() => runnerId.value !== null)
 
   watch(userInfo, syncUserTimeZone, { flush: 'sync' })
-  onScopeDispose(
-    onAccountChange(() => {
-      userInfo.value = null
-      error.value = null
-      authRecoveryPending.value = false
-    }),
-  )
+  onAccountChange(() => {
+    userInfo.value = null
+    error.value = null
+    authRecoveryPending.value = false
+  })
   setSessionRecovery({
     isSettling: () => transitionsRunning > 0 || authRestoring.value,
     isReplacing: () => isReplacing,
@@ -262,7 +260,7 @@ export const useUserStore = defineStore('user', () => {
         }),
     )
 
-  return {
+  return reactive({
     userInfo,
     currentUserInfo: computed(() => userInfo.value),
     currentUserId: computed(() => runnerId.value),
@@ -282,5 +280,5 @@ export const useUserStore = defineStore('user', () => {
     deleteAccount,
     ...registrationActions(attempts),
     ...record,
-  }
+  })
 })

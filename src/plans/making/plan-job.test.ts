@@ -1,12 +1,12 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
+import { effectScope } from 'vue'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import type { RecentJob } from '@/lib/api/jobs'
 import { shiftDateKey, todayKey } from '@/lib/time'
-import { usePlanJob } from './plan-job'
+import { createPlanJob } from './plan-job'
 
 afterEach(signPageOut)
 
@@ -22,14 +22,14 @@ async function open(manner: object) {
   await call('POST', '/user/consents', { consentType: 'AI_DATA_PROCESSING', granted: true })
   await call('POST', '/sample/plans', { pace: 0, ...manner })
   await signPageInAs('runner')
-  return { call, job: newPage() }
+  return { call, ...newPage() }
 }
 const recentJobs = async (call: ReturnType<typeof clientFor>) =>
   (await call<RecentJob[]>('GET', '/jobs?jobType=plan_skeleton')).data
 /** A page that has just been loaded */
 function newPage() {
-  setActivePinia(createPinia())
-  return usePlanJob()
+  const page = effectScope()
+  return { job: page.run(createPlanJob)!, close: () => page.stop() }
 }
 
 test('a runner who sees a plan fail may try again in a minute, or at once if they can correct the failure', async () => {
@@ -50,19 +50,19 @@ test('if a plan is already being made, it is followed, and no second one is star
   const { call, job } = await open({ ahead: 1, pace: 0.2 })
   await call('POST', '/sample/cut', { path: '/ai/plan-skeletons/jobs', times: 1 })
   expect(await job.start(request())).toBe(true)
-  expect(await newPage().start(request())).toBe(true)
+  expect(await newPage().job.start(request())).toBe(true)
   expect(await recentJobs(call)).toHaveLength(1)
 })
 
 test('a failure while the page was closed is shown when the runner comes back, and only once', async () => {
-  const { call, job } = await open({ failure: 'model-timeout', pace: 0.01 })
+  const { call, job, close } = await open({ failure: 'model-timeout', pace: 0.01 })
   await job.start(request())
-  job.$dispose()
+  close()
   await expect.poll(async () => (await recentJobs(call))[0]?.status).toBe('FAILED')
-  const later = newPage()
+  const { job: later } = newPage()
   await later.resume()
   await expect.poll(() => later.error).toBe('这次没排出来，是我们这边的问题，可以再试一次。')
-  const evenLater = newPage()
+  const { job: evenLater } = newPage()
   expect(await evenLater.resume()).toBe(false)
   expect(evenLater.error).toBe('')
 })

@@ -1,5 +1,5 @@
-import { defineStore } from 'pinia'
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { createGlobalState } from '@vueuse/core'
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { businessCodeOf, dataOf } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { followJob, jobOutcome } from '@/lib/api/follow-jobs'
@@ -46,7 +46,7 @@ async function findRunning() {
 /**
  * The plan that the coach is making, for every view that shows it. The service goes on with it even if no page is open.
  */
-export const usePlanJob = defineStore('plan-job', () => {
+export function createPlanJob() {
   const jobId = ref<string | null>(null)
   /** QUEUED, RUNNING …; FINISHED until the new plan is shown; null if none is being made */
   const status = ref<string | null>(null)
@@ -198,7 +198,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     retryPause.stop()
   })
 
-  return {
+  return reactive({
     status,
     queue,
     /** What the runner asked for; null without a job, or if another device has started it */
@@ -222,5 +222,6 @@ export const usePlanJob = defineStore('plan-job', () => {
     start,
     cancel,
     resume,
-  }
-})
+  })
+}
+export const usePlanJob = createGlobalState(createPlanJob)

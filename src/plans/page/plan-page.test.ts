@@ -1,6 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { markSignedOut } from '@/lib/session'
@@ -8,7 +7,6 @@ import { declineRating, markRated, useRatingPrompt } from '../rating/rating'
 import PlanPage from './PlanPage.vue'
 
 const { due } = useRatingPrompt()
-beforeEach(() => setActivePinia(createPinia()))
 afterEach(signPageOut)
 
 async function open() {

@@ -1,5 +1,4 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { toast as toasts } from 'vue-sonner'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
@@ -43,7 +42,6 @@ async function open(
   }
   const before = await stored()
   const sessionRef = await prepare(call, nextRepeats(before, planId))
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   show(sessionRef)
   await expect.poll(sheetText).toMatch(/调整分段|恢复原版/)

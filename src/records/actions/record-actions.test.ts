@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { toast as notices } from 'vue-sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
@@ -25,7 +24,6 @@ afterEach(async () => {
 /** The activities of the last weeks, each saying whether it has a plan. */
 async function openList() {
   await startService()
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   let list!: ReturnType<typeof provideTrainingList>
   const activities = () => list.entries.value.filter(isActivityEntry)

@@ -1,5 +1,4 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
@@ -22,7 +21,6 @@ afterEach(async () => {
 async function begin() {
   const call = clientFor(await startService(), 'runner')
   const { data } = await call<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   const linkOf = async () =>
     (await call<TrainResultItem>('GET', `/statistic/train/${data.activityId}`)).data.trainResult

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -20,7 +19,7 @@ test('once the runner confirms a match, other screens show the session of the ru
     elsewhere = useActivity(data.activityId)
     return () => null
   }
-  const page = mount({ setup }, { global: { plugins: [createPinia()] } })
+  const page = mount({ setup })
   const sessionOf = () => elsewhere.data.value?.trainResult.correspondingTrainSetId
   await expect.poll(() => elsewhere.data.value).toBeTruthy()
   expect(sessionOf()).toBeFalsy()

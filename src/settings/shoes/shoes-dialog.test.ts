@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -8,7 +7,6 @@ import RunningShoesDialog from './RunningShoesDialog.vue'
 
 test('a shoe is added only once, even if the answer is lost and the photo refused; retiring a shoe keeps the name that is being typed', async () => {
   const newcomer = clientFor(await startService(), 'newcomer')
-  setActivePinia(createPinia())
   await signPageInAs('newcomer')
   const shoes = async () => (await newcomer('GET', '/shoes')).data
   const dialog = mount(RunningShoesDialog, { props: { open: true } })

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -20,6 +19,6 @@ test.each([
   const runner = clientFor(await startService(), 'runner')
   await runner('POST', '/sample/refuse', { path: '/share-links/*', ...answer })
   const props = { token: JSON.stringify(answer) }
-  const page = mount(SharedPage, { props, global: { plugins: [createPinia()] } })
+  const page = mount(SharedPage, { props })
   await expect.poll(() => page.text()).toContain(text)
 })

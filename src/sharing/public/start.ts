@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import type { DateKey } from '@/lib/time'
 import SharedPage from './SharedPage.vue'
@@ -14,5 +13,5 @@ export interface OpenedTeamPlan {
 
 /** Shows what a shared link leads to, without the rest of the app. */
 export function showSharedPage(token: string, onOpenTeamPlan: (plan: OpenedTeamPlan) => void) {
-  createApp(SharedPage, { token, onOpenTeamPlan }).use(createPinia()).mount('#app')
+  createApp(SharedPage, { token, onOpenTeamPlan }).mount('#app')
 }

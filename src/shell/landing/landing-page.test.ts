@@ -1,12 +1,11 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import SiteFooter from '../SiteFooter.vue'
 import LandingFeatureCarousel from './LandingFeatureCarousel.vue'
 import LandingPage from './LandingPage.vue'
 import { LANDING_COPY, readLandingLocale } from './texts'
 
-const openPage = () => mount(LandingPage, { global: { plugins: [createPinia()] }, attachTo: document.body })
+const openPage = () => mount(LandingPage, { attachTo: document.body })
 const { zh, en } = LANDING_COPY
 
 beforeEach(() => localStorage.setItem('klvr.landingLocale', 'zh'))

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -44,7 +43,6 @@ const press = (text: string) =>
 async function begin(view: ViewKey = 'home') {
   const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   setNotificationDigestEnabled(runnerId.value!, false)
   await trainingReminderPreferencesApi.update(true)

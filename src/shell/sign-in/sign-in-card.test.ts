@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { dropCsrfToken } from '@/lib/requests/csrf'
 import { post } from '@/lib/requests/requests'
@@ -19,7 +18,6 @@ async function openCard(mode: SignInMode, filled: Record<string, string>) {
   await startService()
   const card = mount(SignInCard, {
     props: { copy, mode },
-    global: { plugins: [createPinia()] },
     attachTo: document.body,
   })
   for (const [label, text] of Object.entries(filled)) {

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SampleName } from '../../../service/people.ts'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
@@ -24,7 +23,6 @@ async function open(person: SampleName = 'runner', prepare?: (call: Call) => Pro
   await prepare?.(call)
   await signPageInAs(person)
   const tab = mount(StrengthConditioningSection, {
-    global: { plugins: [createPinia()] },
     attachTo: document.body,
   })
   return { call, tab }

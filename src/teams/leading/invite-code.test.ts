@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
@@ -14,7 +13,6 @@ test('a code that another manager has made and sent meanwhile is shown, not repl
   await signPageInAs('admin')
   const panel = mount(TeamInviteCodePanel, {
     props: { teamId: 501, teamName: '江湾跑团' },
-    global: { plugins: [createPinia()] },
   })
   await expect.poll(() => panel.text()).toContain('生成邀请码')
   const { data: sent } = await captain<{ code: string }>('POST', '/team/501/invite-code')

@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { clientFor } from '../../../tests/support/people'
 import { signPageInAs, signPageOut } from '../../../tests/support/client'
@@ -15,10 +14,7 @@ test('a plan without an id is left out, and the others are shown', async () => {
   await runner('POST', '/sample/refuse', { path: '/ai/plan-skeletons', method: 'GET', status: 200, body })
 
   let plans!: ReturnType<typeof usePlans>
-  const page = mount(
-    { setup: () => ((plans = usePlans()), () => null) },
-    { global: { plugins: [createPinia()] } },
-  )
+  const page = mount({ setup: () => ((plans = usePlans()), () => null) })
   await expect.poll(() => plans.plan.value).toBeTruthy()
   expect(plans.versions.value).toEqual(versions)
   page.unmount()

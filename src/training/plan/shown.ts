@@ -1,4 +1,3 @@
-import { defineStore } from 'pinia'
 import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { isWholeNumber } from '@/lib/checks'
 import { answerWith, dataOf, RefusedError } from '@/lib/requests/envelope'
@@ -23,51 +22,41 @@ export async function loadPlan(planId: number) {
   return answerWith({ skeleton, isRated: data?.satisfactionSubmitted === true } satisfies ReadPlan)
 }
 
-const useChoice = defineStore('shown-plan', () => {
-  /** Null for the default one */
-  const chosenId = ref<number | null>(null)
-  /** The last one requested, which may still be loading */
-  const wantedId = ref<number | null>(null)
-  onAccountChange(() => {
-    chosenId.value = null
-    wantedId.value = null
-  })
-  return { chosenId, wantedId }
-})
+/** Null for the default one */
+const chosenId = ref<number | null>(null)
+/** The last one requested, which may still be loading */
+const wantedId = ref<number | null>(null)
+onAccountChange(showDefaultPlan)
 
 /**
  * Shows a plan once it is loaded; until then, and if it can't be read, the previous one stays. Also called with a newly
  * made plan.
  */
 export async function showPlan(planId: number) {
-  const choice = useChoice()
-  choice.wantedId = planId
+  wantedId.value = planId
   await readOnce(planKeys.plan(planId), () => loadPlan(planId))
-  if (choice.wantedId !== planId) return
-  choice.chosenId = planId
+  if (wantedId.value !== planId) return
+  chosenId.value = planId
   void invalidate(...planKeys.versions)
 }
 
 /** For a plan that was deleted: shows the default one instead. */
 export function showDefaultPlan() {
-  const choice = useChoice()
-  choice.chosenId = null
-  choice.wantedId = null
+  chosenId.value = null
+  wantedId.value = null
 }
 
 /** Without an id a plan can't be read. It is left out, so that the others still work. */
 const canBeShown = ({ id }: PlanVersion) => isWholeNumber(id)
 
 export function usePlans() {
-  const choice = useChoice()
   const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions())
   const versions = computed(() => list.data.value?.filter(canBeShown))
 
   const shownId = computed(() => {
-    const { chosenId } = choice
     // While the list is being read, a newly made plan may still be missing from it.
-    const isThere = list.isFetching.value || versions.value?.some(({ id }) => id === chosenId)
-    if (chosenId !== null && isThere) return chosenId
+    const isThere = list.isFetching.value || versions.value?.some(({ id }) => id === chosenId.value)
+    if (chosenId.value !== null && isThere) return chosenId.value
     return pickDefaultPlanVersion(versions.value ?? [])
   })
   const read = useRead(

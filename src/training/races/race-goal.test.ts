@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { signPageInAs } from '../../../tests/support/client.ts'
@@ -26,7 +25,6 @@ type Props = InstanceType<typeof RaceEditDialog>['$props']
 function open(props: Props) {
   const dialog = mount(RaceEditDialog, {
     props: { open: true, 'onUpdate:open': (isOpen) => dialog.setProps({ open: isOpen }), ...props },
-    global: { plugins: [createPinia()] },
     attachTo: document.body,
   })
   return dialog

@@ -1,5 +1,4 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, ref } from 'vue'
 import { signPageInAs } from '../../../tests/support/client.ts'
@@ -21,7 +20,6 @@ let requested: string[] = []
 beforeEach(async () => {
   markSignedOut()
   service = await startService()
-  setActivePinia(createPinia())
   await signPageInAs('runner')
   requested = []
   watchRequests((line) => {

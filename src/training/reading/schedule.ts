@@ -1,5 +1,5 @@
-import { defineStore } from 'pinia'
-import { ref, shallowRef } from 'vue'
+import { createGlobalState } from '@vueuse/core'
+import { reactive, ref, shallowRef } from 'vue'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import type { ScheduleData } from '@/lib/api/records'
 import { onAccountChange } from '@/lib/session'
@@ -18,7 +18,7 @@ const LOAD_TEXTS: ErrorTexts = {
 }
 
 /** Reads the training of given weeks or days on request; views should use `useTraining`. */
-export const useScheduleStore = defineStore('schedule', () => {
+export const useScheduleStore = createGlobalState(() => {
   /** 0 is this week, 1 the previous one, -1 the next */
   const currentWeekOffset = ref(0)
   const currentSchedule = shallowRef<ScheduleData | null>(null)
@@ -53,7 +53,7 @@ export const useScheduleStore = defineStore('schedule', () => {
     return { ...result, weeklyData }
   }
 
-  return {
+  return reactive({
     currentWeekOffset,
     currentSchedule,
     goToWeek,
@@ -64,5 +64,5 @@ export const useScheduleStore = defineStore('schedule', () => {
     async clearAfterGeneratedPlanApply(scopeType: string | null | undefined) {
       if (scopeType !== 'TEAM') await invalidateTraining()
     },
-  }
+  })
 })

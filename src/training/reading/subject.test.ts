@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { sampleId } from '../../../service/people.ts'
@@ -31,7 +30,6 @@ import {
 let service: Awaited<ReturnType<typeof startService>>
 beforeEach(async () => {
   service = await startService()
-  setActivePinia(createPinia())
   await signPageInAs('runner')
 })
 

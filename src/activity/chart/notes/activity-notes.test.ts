@@ -1,5 +1,4 @@
 import { mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { scheduleApi, type TrainNote } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -35,7 +34,6 @@ async function openChart({
   })
   const chart = mount(ActivityChartPanel, {
     props: { figures, trainId, readonly },
-    global: { plugins: [createPinia()] },
     attachTo: document.body,
   })
   const press = (text: string) =>

@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import PublicThoughtPage from './PublicThoughtPage.vue'
 
@@ -7,5 +6,5 @@ import PublicThoughtPage from './PublicThoughtPage.vue'
  * book in the app.
  */
 export function showPublicThought(thoughtId: number, onEnter: () => void) {
-  createApp(PublicThoughtPage, { thoughtId, onEnter }).use(createPinia()).mount('#app')
+  createApp(PublicThoughtPage, { thoughtId, onEnter }).mount('#app')
 }
