@@ -12,6 +12,12 @@ export const rememberSignedIn = (isRunner: boolean) => writeStored(OPENS_FOR_KEY
 
 type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
 
+function press(button: HTMLElement | undefined) {
+  // Tabs only react to this event.
+  button?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
+  button?.click()
+}
+
 /**
  * The built page contains a first frame: what the app is going to show, drawn before its code has loaded
  * (`scripts/page/draw-frames.ts`). People can already type and press buttons there. Call this when the real page is
@@ -53,5 +59,5 @@ export function replaceFirstFrame() {
   frame.remove()
   focused?.focus({ preventScroll: true })
   // The page's views are only mounted a moment later.
-  frame.pressed?.forEach((button) => setTimeout(() => sameIn(button)?.click()))
+  frame.pressed?.forEach((button) => setTimeout(() => press(sameIn(button))))
 }
