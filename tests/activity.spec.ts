@@ -40,7 +40,7 @@ test('a chosen rep is highlighted on the map, and Back returns to the run in the
   const rep = page.getByRole('button', { name: /^第 3 组/ })
   await rep.click()
   await expect(rep).toHaveAttribute('aria-pressed', 'true')
-  expect(await pictureOf(map(page))).not.toBe(wholeRoute)
+  await expect.poll(() => pictureOf(map(page))).not.toBe(wholeRoute)
 
   await openChart(page)
   await page.getByRole('button', { name: '放大图表' }).click()

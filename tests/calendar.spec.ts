@@ -30,7 +30,8 @@ async function showWeekOf(page: Page, date: string) {
 /** On a phone, sessions can only be pressed once their day is unfolded. */
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
-  if (await closed.count()) await closed.click()
+  // Clicked on the left, where no other button lies over it
+  if (await closed.count()) await closed.click({ position: { x: 20, y: 20 } })
 }
 
 /** The runner's latest run that is linked to a planned session of the same day */

@@ -11,9 +11,8 @@ import {
 
 const WIDE = { width: 1280, height: 800 }
 
-/** `pace`: 0 answers at once, 1 at the speed of speech */
-async function openApp(page: Page, address = '/', pace = 0) {
-  await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
+async function openApp(page: Page, address = '/', waitsAfter = '') {
+  await page.request.post('/api/sample/coach', { data: { pace: 0, waitsAfter, mayRead: true } })
   await openAppAs(page, 'runner', address)
 }
 const coach = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -141,7 +140,7 @@ test('pasting a plan for the coach keeps the text that was already typed', async
 test('an answer that arrives while the panel is closed can be read later, also on the coach’s page', async ({
   page,
 }) => {
-  await openApp(page, '/', 0.5)
+  await openApp(page, '/', '。')
   await coach(page, '打开训练助手').click()
   await expect(panel(page)).toBeVisible()
   expect(await accessibilityFaultsOn(page)).toEqual([])
@@ -152,6 +151,7 @@ test('an answer that arrives while the panel is closed can be read later, also o
   // The closed panel's button shows that the coach is thinking.
   await expect(coach(page, '训练助手正在回答').locator('[data-mood=think]')).toBeVisible()
   await page.getByRole('button', { name: '训练', exact: true }).click()
+  await page.request.post('/api/sample/coach', { data: { waitsAfter: '' } })
   await coach(page, '训练助手已回复').click()
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
   const words = await lastTurn(page).locator('[data-message-id]').allTextContents()

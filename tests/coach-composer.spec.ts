@@ -35,6 +35,7 @@ for (const [screen, viewport] of Object.entries({
     test('a question is sent with its picture, but without one that was removed before', async ({ page }) => {
       await openCoach(page)
       await page.getByLabel('图片', { exact: true }).setInputFiles([picture('膝盖.png'), picture('鞋.png')])
+      await expect(button(page, /^移除图片/)).toHaveCount(2)
       await button(page, '移除图片 膝盖.png').click()
       await expect(button(page, '移除图片 膝盖.png')).toHaveCount(0)
       await page.reload()
@@ -66,6 +67,12 @@ for (const [screen, viewport] of Object.entries({
         page.evaluate(() => (window as unknown as { isListening: () => boolean }).isListening())
       const speak = button(page, '说话，转成文字')
       const time = page.getByRole('timer')
+      // Back ends a recording a moment later, and with it one that has just begun.
+      const startSpeaking = () =>
+        expect(async () => {
+          if (await speak.isVisible()) await speak.click()
+          await expect(time).toHaveText(/^0:(?!00)/, { timeout: 2000 })
+        }).toPass()
       await openCoach(page)
 
       await speak.click()
@@ -75,22 +82,19 @@ for (const [screen, viewport] of Object.entries({
       await composer(page).fill('')
 
       await context.grantPermissions(['microphone'])
-      await speak.click()
-      await expect(time).toHaveText('0:01')
+      await startSpeaking()
       expect(await isListening()).toBe(true)
       expect(await accessibilityFaultsOn(page)).toEqual([])
       await page.goBack()
       await expect(speak).toBeVisible()
       expect(await isListening()).toBe(false)
 
-      await speak.click()
-      await expect(time).toBeVisible()
+      await startSpeaking()
       await page.evaluate(() => location.assign('#/home'))
       await expect.poll(isListening).toBe(false)
       await page.goBack()
 
-      await speak.click()
-      await expect(time).toHaveText('0:01')
+      await startSpeaking()
       await button(page, '说完了').click()
       await expect(composer(page)).toHaveValue('上次间歇跑得怎么样')
       await expect(composer(page)).toBeFocused()

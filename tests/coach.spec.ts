@@ -1,13 +1,21 @@
 import type { Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
-import { accessibilityFaultsOn, callAs, expect, openAppAs, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, holdBack, openAppAs, test } from './support/journey.ts'
 
 const SCREENS = { phone: { width: 390, height: 844 }, wide: { width: 1280, height: 800 } }
 
 /** `pace`: 0 answers at once, 1 at the speed of speech, 2 half as fast */
-async function openCoach(page: Page, { person = 'runner' as SampleName, pace = 0 } = {}) {
-  await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
+async function openCoach(page: Page, { person = 'runner' as SampleName, pace = 0, waitsAfter = '' } = {}) {
+  await page.request.post('/api/sample/coach', { data: { pace, waitsAfter, mayRead: true } })
   await openAppAs(page, person, '/#/ai')
+}
+/** Until `goOn`, the coach waits in the middle of the answer to this question. */
+const LONG_ANSWER = { question: '两组之间歇多久', waitsAfter: '两三分钟', end: '别站着' }
+const goOn = (page: Page) => page.request.post('/api/sample/coach', { data: { waitsAfter: '' } })
+async function askForLongAnswer(page: Page) {
+  await ask(page, LONG_ANSWER.question)
+  await expect(lastTurn(page)).toContainText(LONG_ANSWER.question)
+  await expect(lastTurn(page)).toContainText(LONG_ANSWER.waitsAfter)
 }
 const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练' })
 async function ask(page: Page, question: string) {
@@ -46,11 +54,11 @@ for (const [screen, viewport] of Object.entries(SCREENS)) {
 }
 
 test('an answer can be stopped halfway and continued', async ({ page }) => {
-  await openCoach(page, { pace: 0.4 })
-  await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('两三分钟')
+  await openCoach(page, LONG_ANSWER)
+  await askForLongAnswer(page)
   await page.getByRole('button', { name: '停止当前 AI 操作' }).click()
   await expect(lastTurn(page)).toContainText('已停止')
+  await goOn(page)
   await lastTurn(page).getByRole('button', { name: '继续回答' }).click()
   await expect(lastTurn(page)).toContainText('别站着')
   await expect(lastTurn(page)).not.toContainText('已停止')
@@ -62,17 +70,21 @@ test('if the network fails during an answer, the answer is completed later, and 
   page,
   context,
 }) => {
-  await openCoach(page, { pace: 0.4 })
-  await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('两三分钟')
+  await openCoach(page, LONG_ANSWER)
+  // Being offline doesn't break a connection that is already open.
+  await page.request.post('/api/sample/cut', { data: { path: '*/chat-stream', after: 60, times: 1 } })
+  const isBroken = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/chat-stream'))
+  await ask(page, LONG_ANSWER.question)
+  await isBroken
   await context.setOffline(true)
   await ask(page, '跑前吃什么')
   await expect(queue(page)).toHaveText(/跑前吃什么/)
   await context.setOffline(false)
+  await goOn(page)
   await expect(page.getByRole('article').nth(-2)).toContainText('别站着')
   await expect(lastTurn(page)).toContainText('跑前吃什么')
   await expect(queue(page)).toHaveCount(0)
-  await expect(page.getByText('组间歇多久')).toHaveCount(2)
+  await expect(page.getByText(LONG_ANSWER.question)).toHaveCount(1)
 })
 
 test('a question whose answer failed is asked again, unless another device has asked something since', async ({
@@ -107,22 +119,23 @@ test('a question whose answer failed is asked again, unless another device has a
 })
 
 test('a page that is reloaded in the middle of an answer waits for the rest', async ({ page }) => {
-  await openCoach(page, { pace: 0.6 })
-  await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('两三分钟')
+  await openCoach(page, LONG_ANSWER)
+  await askForLongAnswer(page)
   await page.reload()
   await expect(lastTurn(page)).toContainText('教练在看你的问题')
-  await expect(lastTurn(page)).toContainText('别站着')
+  await goOn(page)
+  await expect(lastTurn(page)).toContainText(LONG_ANSWER.end)
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
 })
 
 test('questions from two tabs at once are answered in both tabs', async ({ page, context }) => {
-  await openCoach(page, { pace: 0.4 })
+  await openCoach(page, LONG_ANSWER)
   const other = await context.newPage()
   await other.goto('/#/ai')
-  await ask(other, '组间歇多久')
-  await expect(lastTurn(other)).toContainText('两三分钟')
+  await askForLongAnswer(other)
   await ask(page, '跑前吃什么')
+  await expect(page.getByText('跑前吃什么')).toBeVisible()
+  await goOn(page)
   for (const tab of [page, other]) {
     await expect(lastTurn(tab)).toContainText('跑前吃什么')
     await expect(lastTurn(tab).getByRole('button', { name: '复制回复' })).toBeVisible()
@@ -130,22 +143,21 @@ test('questions from two tabs at once are answered in both tabs', async ({ page,
 })
 
 test('questions wait while the coach answers another, and can be taken back', async ({ page }) => {
-  await openCoach(page, { pace: 2 })
+  await openCoach(page, LONG_ANSWER)
   // Questions that are asked before the conversation has loaded are sent, too.
-  await page.request.post('/api/sample/delay', {
-    data: { path: '/langchain/conversations*', ms: 700 },
-  })
+  const conversations = await holdBack(page, '**/langchain/conversations**')
   await page.reload()
-  for (const question of ['组间歇多久', '跑前吃什么', '下雨怎么跑', '鞋子什么时候换'])
+  for (const question of [LONG_ANSWER.question, '跑前吃什么', '下雨怎么跑', '鞋子什么时候换'])
     await ask(page, question)
+  conversations.goOn()
   await expect(queue(page)).toHaveCount(3)
-  await expect(lastTurn(page)).toContainText('两三分钟')
+  await expect(lastTurn(page)).toContainText(LONG_ANSWER.waitsAfter)
   await page.reload()
   await expect(queue(page)).toHaveCount(3)
   await composer(page).fill('我刚想到')
   await page.getByRole('button', { name: '改：下雨怎么跑' }).click()
   await expect(composer(page)).toHaveValue('下雨怎么跑\n\n我刚想到')
-  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  await goOn(page)
   await page.getByRole('button', { name: '现在发：鞋子什么时候换' }).click()
   await expect(queue(page)).toHaveCount(0)
   await expect(lastTurn(page)).toContainText('跑前吃什么')
@@ -154,10 +166,9 @@ test('questions wait while the coach answers another, and can be taken back', as
 
 test('a second conversation can begin while the coach is still answering in the first', async ({ page }) => {
   await page.setViewportSize(SCREENS.wide)
-  await openCoach(page, { pace: 0.5 })
+  await openCoach(page, LONG_ANSWER)
   const conversations = page.getByRole('navigation', { name: '对话' })
-  await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('两三分钟')
+  await askForLongAnswer(page)
   await conversations.getByRole('button', { name: '新建' }).click()
   await expect(page.getByRole('heading', { name: '直接聊' })).toBeVisible()
   await ask(page, '跑前吃什么')
@@ -165,8 +176,9 @@ test('a second conversation can begin while the coach is still answering in the 
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
   await expect(conversations.getByRole('button', { name: /跑前吃什么/ })).toHaveAttribute('aria-current')
   await conversations.getByRole('button', { name: /上次间歇/ }).click()
-  await expect(lastTurn(page)).toContainText('组间歇多久')
-  await expect(lastTurn(page)).toContainText('别站着')
+  await expect(lastTurn(page)).toContainText(LONG_ANSWER.question)
+  await goOn(page)
+  await expect(lastTurn(page)).toContainText(LONG_ANSWER.end)
 })
 
 test('the next person on the same device sees nothing of a runner’s conversation', async ({ page }) => {

@@ -1,5 +1,13 @@
 import type { Page } from '@playwright/test'
-import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  dayAgo,
+  expect,
+  holdBack,
+  openAppAs,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const recordOf = (page: Page, id: number) => page.locator(`[data-record="activity-${id}"]`)
@@ -45,11 +53,14 @@ test('a drive home is cut off a run, and an undo brings it back', async ({ page 
   await save.click()
   await expect(notice(page, '裁剪范围无效，请重选')).toBeVisible()
   // A runner who doesn't wait for the answer still gets the trimmed run.
-  await page.request.post('/api/sample/delay', { data: { path: '*/trim', ms: 1500, times: 1 } })
+  const trim = await holdBack(page, '**/trim')
   await save.click()
+  await trim.begun
   await page.goBack()
   await expect(dialog).toBeHidden()
   await page.getByRole('button', { name: '返回上一页' }).click()
+  await expect(record).toContainText('29.66')
+  trim.goOn()
   await expect(record).toContainText('27.')
   await notice(page, '已裁剪').getByRole('button', { name: '撤销' }).click()
   await expect(notice(page, '已撤销裁剪')).toBeVisible()

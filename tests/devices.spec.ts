@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accessibilityFaultsOn, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, holdBack, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const row = (page: Page, service: string) => page.locator(`[data-device-row="${service}"]`)
 const notice = (page: Page, text: string | RegExp) =>
@@ -25,10 +25,11 @@ test('a new runner binds a watch, and its runs appear in the records', async ({ 
   await expect(row(page, 'coros')).toContainText('未绑定')
   expect(await accessibilityFaultsOn(page)).toEqual([])
   await leaveFor(page, 'coros', '用高驰官方授权绑定')
-  await page.request.post('/api/sample/delay', { data: { path: '/coros/oauth/callback', ms: 8000 } })
+  const binding = await holdBack(page, '**/coros/oauth/callback', 'answer')
   await agree(page).click()
 
   await expect(notice(page, /正在绑定高驰并导入训练…已导入 \d+ 条/)).toBeVisible()
+  binding.goOn()
   await expect(notice(page, /高驰官方授权已绑定，已导入 \d+ 条活动/)).toBeVisible()
   await expect(page.locator('[data-device-row]').first()).toContainText('已授权全部数据')
   expect(new URL(page.url()).search).toBe('')

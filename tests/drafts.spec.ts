@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { callAs, expect, openAppAs, test } from './support/journey.ts'
+import { callAs, expect, holdBack, openAppAs, test } from './support/journey.ts'
 
 const TALK = '/#/groups/501/discussion'
 const MESSAGES = '/team/501/discussion/messages'
@@ -7,6 +7,11 @@ const line = (page: Page) => page.getByRole('textbox', { name: '输入消息' })
 const message = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
 const newest = async (page: Page) => (await callAs(page, 'runner', 'GET', MESSAGES)).data.items.at(-1)
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+/** Waits until all messages are read. Their number makes the tab 讨论 wider, so that a tap could miss. */
+async function openTab(page: Page, name: string) {
+  await tab(page, '讨论').waitFor()
+  await tab(page, name).click()
+}
 
 async function openTalk(page: Page) {
   await openAppAs(page, 'runner', TALK)
@@ -39,8 +44,8 @@ test('a half-written reply with a photo and a mention is still there after a loo
   }
   await isComplete(page)
 
-  await tab(page, '计划').click()
-  await tab(page, '讨论').click()
+  await openTab(page, '计划')
+  await openTab(page, '讨论')
   await isComplete(page)
   await page.reload()
   await isComplete(page)
@@ -69,16 +74,16 @@ test('a question that a runner has begun to ask the coach in front of the team n
   await askCoach()
   await page.reload()
   await expect(isAsking).toBeVisible()
-  await tab(page, '计划').click()
-  await tab(page, '讨论').click()
+  await openTab(page, '计划')
+  await openTab(page, '讨论')
   await expect(line(page)).toBeVisible()
   await expect(isAsking).toBeHidden()
 
   await askCoach()
   await line(page).fill('我该减量吗')
-  await tab(page, '计划').click()
+  await openTab(page, '计划')
   await page.reload()
-  await tab(page, '讨论').click()
+  await openTab(page, '讨论')
   await expect(isAsking).toBeVisible()
   await page.getByRole('button', { name: '发送消息' }).click()
   await expect.poll(async () => (await newest(page)).kind).toBe('AI')
@@ -109,11 +114,12 @@ test('a question to the coach is asked once although the service takes a while t
   await page.evaluate(() => {
     for (const key of Object.keys(localStorage)) if (key.includes('aiConsent')) localStorage.removeItem(key)
   })
-  await page.request.post('/api/sample/delay', { data: { path: '*consent*', ms: 1500 } })
+  const consent = await holdBack(page, '**/api/**consent*')
   await page.reload()
   await line(page).press('Enter')
   await line(page).press('Enter')
   await line(page).pressSequentially('，要停几天')
+  consent.goOn()
   await expect(line(page)).toHaveValue('')
   await expect.poll(async () => (await newest(page)).ai?.question).toBe('膝盖疼怎么办，要停几天')
   const { data } = await callAs(page, 'runner', 'GET', MESSAGES)

@@ -1,5 +1,14 @@
 import type { Locator, Page } from '@playwright/test'
-import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test, trainingOf } from './support/journey.ts'
+import {
+  callAs,
+  dayAgo,
+  expect,
+  holdBack,
+  openAppAs,
+  pageElsewhere,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 /** What forms have in common, whichever room they belong to */
 
@@ -244,26 +253,17 @@ test('Back during a slow save neither leaves the view nor stops the save', async
   await session!.open(page)
   await session!.field(page).fill('河边慢跑')
   await dialog(page, '安排训练').getByRole('button', { name: '30 分', exact: true }).click()
-  await page.request.post('/api/sample/delay', { data: { path: '/schedule/trainset', ms: 1500 } })
+  const save = await holdBack(page, '**/api/schedule/trainset*')
   const saved = answered(page, 'POST')
   await dialog(page, '安排训练').getByRole('button', { name: '安排训练' }).click()
+  await save.begun
   await page.goBack()
+  save.goOn()
   await saved
   await expect(dialog(page, '安排训练')).toBeHidden()
   await expect(page).toHaveURL(/#\/records/)
   await expect(page.locator('[data-today]').getByRole('button', { name: /河边慢跑/ })).toHaveCount(1)
 })
-
-/** Holds back requests to this address until the returned function is called. */
-async function holdBack(page: Page, address: string) {
-  let release!: () => void
-  const released = new Promise<void>((resolve) => (release = resolve))
-  await page.route(address, async (route) => {
-    await released
-    await route.continue()
-  })
-  return release
-}
 
 test('nothing can be changed while an injury is being saved, and the form for the next one is empty', async ({
   page,
@@ -279,7 +279,7 @@ test('nothing can be changed while an injury is being saved, and the form for th
   await page.touchscreen.tap(x + 20, y + 10)
   await page.keyboard.type('，还有膝盖')
   await expect(field).toHaveValue(injury.text)
-  store()
+  store.goOn()
   await expect(field).toBeHidden()
   await page.getByRole('button', { name: '返回' }).tap()
   await dialog(page, '我的伤病').getByRole('button', { name: '右小腿', exact: true }).tap()
@@ -297,9 +297,8 @@ test('a run entered by hand is stored once, and its form can be closed while a p
   const photo = { name: 'bib.png', mimeType: 'image/png', buffer: await page.screenshot() }
   await form.getByLabel('证明照片').setInputFiles(photo)
   const store = await holdBack(page, '**/proofs')
-  const uploading = page.waitForRequest(/\/proofs$/)
   await form.getByRole('button', { name: '创建并上传照片' }).tap()
-  await uploading
+  await store.begun
   await expect(form.getByRole('button', { name: '创建中...' })).toBeDisabled()
   await form.getByRole('button', { name: '关闭' }).tap()
   await expect(form).toBeHidden()
@@ -307,7 +306,7 @@ test('a run entered by hand is stored once, and its form can be closed while a p
   await entry.open(page)
   await expect(entry.field(page)).toHaveValue('')
   await entry.field(page).fill('第二次')
-  store()
+  store.goOn()
   await expect(page.getByText('训练已保存')).toBeVisible()
   await expect(entry.field(page)).toHaveValue('第二次')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(0))

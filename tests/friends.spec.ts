@@ -85,9 +85,9 @@ test('friends open a shared run, answer an invitation to run, and play and trans
   await expect(theirs).toContainText('对方：我去')
 
   await page.request.post('/api/sample/direct-message', {
-    data: { from: 'friend', to: 'runner', text: '带件外套', voice: 3 },
+    data: { from: 'friend', to: 'runner', text: '带件外套', voice: 30 },
   })
-  const voice = mine.getByRole('button', { name: /^播放语音 3″/ })
+  const voice = mine.getByRole('button', { name: /^播放语音 30″/ })
   await voice.click()
   await expect(mine.getByRole('button', { name: '停止播放语音' })).toBeVisible()
   await mine.getByRole('button', { name: /语音/ }).last().click({ button: 'right' })

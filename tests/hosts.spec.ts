@@ -126,7 +126,7 @@ test('in the mini-program, the host opens links that lead out of the app', async
   const mail = page.getByRole('link', { name: '联系我们' })
   const address = await mail.getAttribute('href')
   await mail.click()
-  const [call] = await asked(page, 'miniProgram')
-  expect(call?.options).toEqual({ url: `/pages/link/index?url=${encodeURIComponent(address!)}` })
+  const url = `/pages/link/index?url=${encodeURIComponent(address!)}`
+  await expect.poll(() => asked(page, 'miniProgram')).toMatchObject([{ options: { url } }])
   expect(page.url()).not.toContain('klvr_mp')
 })

@@ -239,10 +239,12 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
     // The journey's own page stays open, because the next journey begins in it.
     const app = await page.context().newPage()
     await openAppAs(app, 'runner')
+    // The time for an undo doesn't run out, so only leaving can tell the service.
+    await app.clock.setFixedTime(Date.now())
     await openInbox(app)
     await inbox(app).getByRole('button', { name: '不参加' }).first().click()
     await expect(app.getByText('这节课已不参加')).toBeVisible()
     expect(await comers()).toEqual([sampleId.runner, sampleId.member])
     await go(app)
-    await expect.poll(comers, { timeout: 4000 }).toEqual([sampleId.member])
+    await expect.poll(comers).toEqual([sampleId.member])
   })

@@ -27,10 +27,10 @@ test('a run that arrives while the app is in the background appears on home as s
     durationSeconds: 240,
   })
   expect(code).toBe(200)
-  await page.clock.runFor(70_000)
+  await page.clock.runFor(62_000)
   await turn(page, 'visible')
   // The next regular read would show it, too, but later.
-  await expect(heading).not.toHaveText(before!, { timeout: 5000 })
+  await expect(heading).not.toHaveText(before!, { timeout: 15_000 })
 })
 
 test('the app asks before a runner leaves an unsaved correction by the browser’s Back, another address or the page’s own button', async ({

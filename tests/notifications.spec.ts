@@ -19,9 +19,11 @@ test('a browser shows a notification of a mention while the page is hidden, and 
   await openAppAs(page, 'runner')
   await page.evaluate(() => Object.defineProperty(document, 'hidden', { value: true }))
   // The first check only finds out what was there before.
-  const isKnown = page.waitForResponse((answer) => new URL(answer.url()).pathname === '/api/friends')
+  const isKnown = ['/api/friends', '/api/notification/list'].map((path) =>
+    page.waitForResponse((answer) => new URL(answer.url()).pathname === path),
+  )
   await page.clock.runFor(31_000)
-  await isKnown
+  await Promise.all(isKnown)
 
   const text = '高明 在讨论区 @了你：周日谁带水'
   const content = { teamId: 501, messageId: 7, text }

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { mondayOf } from '../src/lib/time.ts'
-import { dayAgo, expect, openAppAs, runWithRoute, test, trainingOf } from './support/journey.ts'
+import { dayAgo, expect, holdBack, openAppAs, runWithRoute, test, trainingOf } from './support/journey.ts'
 
 const signInField = (page: Page) => page.getByLabel('用户名或邮箱')
 
@@ -64,28 +64,17 @@ test.describe('the service worker', () => {
 })
 
 test.describe('before the scripts have loaded', () => {
-  /** Holds back the app's scripts until the returned function is called. */
-  async function holdProgram(page: Page) {
-    let release = () => {}
-    const released = new Promise<void>((resolve) => {
-      release = resolve
-    })
-    await page.route('**/assets/*.js', async (route) => {
-      await released
-      await route.continue()
-    })
-    return release
-  }
+  const holdProgram = (page: Page) => holdBack(page, '**/assets/*.js')
 
   test('a visitor can already fill in the sign-in form, and is signed in with it', async ({ page }) => {
-    const release = await holdProgram(page)
+    const program = await holdProgram(page)
     await page.goto('/', { waitUntil: 'commit' })
     await expect(page.getByRole('heading', { name: /练得怎么样/ })).toBeVisible()
     await signInField(page).fill('runner')
     await page.getByLabel('密码').fill('strivon-sample')
     await page.getByRole('checkbox').check()
     await page.getByRole('button', { name: '登录', exact: true }).click()
-    release()
+    program.goOn()
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
     await expect(page.locator('#first-frame')).toHaveCount(0)
   })
@@ -93,33 +82,35 @@ test.describe('before the scripts have loaded', () => {
   test('a runner sees the first frame of the app, never the landing page', async ({ page }) => {
     await openAppAs(page, 'runner')
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
-    const release = await holdProgram(page)
+    const program = await holdProgram(page)
     await page.reload({ waitUntil: 'commit' })
     const training = page.getByRole('button', { name: '训练' })
     await expect(training).toBeVisible()
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
     await expect(signInField(page)).toHaveCount(0)
     await training.click()
-    release()
+    program.goOn()
     await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
 
     await page.getByRole('tab', { name: '课表日历' }).click()
     await expect(page).toHaveURL(/#\/calendar$/)
-    const releaseAgain = await holdProgram(page)
+    const again = await holdProgram(page)
     await page.reload({ waitUntil: 'commit' })
     await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeVisible()
-    releaseAgain()
+    await page.getByRole('tab', { name: '统计' }).click()
+    again.goOn()
+    await expect(page.getByRole('tab', { name: '统计' })).toHaveAttribute('aria-selected', 'true')
   })
 
   test('what a runner already types to the coach is added to their saved draft', async ({ page }) => {
     await openAppAs(page, 'runner', '/#/ai')
     const composer = page.getByRole('textbox', { name: '问Orv教练' })
     await composer.fill('昨天没睡好')
-    const release = await holdProgram(page)
+    const program = await holdProgram(page)
     await page.reload({ waitUntil: 'commit' })
     await expect(composer).toHaveValue('')
     await composer.fill('今天怎么练')
-    release()
+    program.goOn()
     await expect(page.getByRole('article').last()).toBeVisible()
     await expect(composer).toHaveValue('昨天没睡好\n今天怎么练')
   })

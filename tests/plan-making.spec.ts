@@ -6,6 +6,9 @@ const FORM = '/#/records/planRequest'
 const making = (page: Page) => page.locator('[data-plan-making]')
 const drafted = (page: Page) => page.locator('[data-plan-live-weeks]')
 
+/** The service waits before this step until the journey has looked. */
+const waitAt = (page: Page, waitsAt: string) => page.request.post('/api/sample/plans', { data: { waitsAt } })
+
 /** Requests a plan from another device. */
 async function askForPlan(page: Page, manner: object, wishes: object = {}) {
   await callAs(page, 'runner', 'POST', '/sample/plans', manner)
@@ -23,14 +26,12 @@ test('a plan is made even if the runner leaves the page or loses the connection,
   page,
   browser,
 }) => {
-  // The service waits at a step until the test has seen it, however slow the machine is.
-  const waitAt = (waitsAt: string) => page.request.post('/api/sample/plans', { data: { waitsAt } })
   await openAppAs(page, 'runner')
   await page.request.post('/api/sample/cut', { data: { path: '/jobs/*/stream', after: 3000, times: 1 } })
   await askForPlan(page, { pace: 0.1, ahead: 1, waitsAt: 'queue' })
   await page.goto(FORM)
   await expect(making(page)).toContainText('排队中，前面还有 1 份')
-  await waitAt('validated')
+  await waitAt(page, 'validated')
   const way = making(page).getByRole('group', { name: '整条计划共 12 周，本次排 8 周' })
   await expect(way).toBeVisible({ timeout: 20_000 })
 
@@ -49,7 +50,7 @@ test('a plan is made even if the runner leaves the page or loses the connection,
   await openAppAs(elsewhere, 'runner', FORM)
   for (const device of [page, elsewhere])
     await expect(making(device)).toContainText(/已排好 ?[2-8] 周 \/ 共 8 周/)
-  await waitAt('')
+  await waitAt(page, '')
   for (const device of [page, elsewhere]) {
     await expect(device).toHaveURL(/#\/plan$/, { timeout: 20_000 })
     await expect(device.getByRole('region', { name: '制定课表页' })).toContainText('全程马拉松')
@@ -60,12 +61,14 @@ test('a runner whose plan can’t be made reads what to change, and one who canc
   page,
 }) => {
   await openAppAs(page, 'runner')
-  await askForPlan(page, { pace: 0.5 }, { availableWeekdays: [1, 2, 3, 6, 7], qualityWeekdays: [2, 3] })
+  const wishes = { availableWeekdays: [1, 2, 3, 6, 7], qualityWeekdays: [2, 3] }
+  await askForPlan(page, { pace: 0, waitsAt: 'intensity_started' }, wishes)
   await page.goto(FORM)
   await expect(making(page)).toBeVisible()
+  await waitAt(page, '')
   await expect(page.getByRole('alert').first()).toContainText('请回到第 2 步调整「强度课哪几天跑」')
 
-  await askForPlan(page, { pace: 5 })
+  await askForPlan(page, { waitsAt: 'validated' })
   await page.reload()
   await page.getByRole('button', { name: '取消生成' }).tap()
   await expect(page.getByText('已取消生成。改一改条件，可以再排一次。')).toBeVisible()
@@ -73,7 +76,7 @@ test('a runner whose plan can’t be made reads what to change, and one who canc
 
 test('a plan requested in a conversation shows its progress there', async ({ page }) => {
   await openAppAs(page, 'veteran')
-  await page.request.post('/api/sample/plans', { data: { pace: 0.4 } })
+  await page.request.post('/api/sample/plans', { data: { pace: 0.1, waitsAt: 'validated' } })
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions: ['组间歇多久'] } })
   await page.goto('/#/ai')
@@ -85,6 +88,7 @@ test('a plan requested in a conversation shows its progress there', async ({ pag
   await expect(card).toContainText(/已排好 [1-5] \/ 5 周/)
   await card.getByRole('button', { name: '先看第 1 周' }).tap()
   await expect(drafted(page)).toContainText('第 1 周')
+  await waitAt(page, '')
   await expect(page).toHaveURL(/#\/plan$/)
   await page.goBack()
   await page.goto('/#/ai')

@@ -1,5 +1,13 @@
 import type { Page } from '@playwright/test'
-import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  dayAgo,
+  expect,
+  holdBack,
+  openAppAs,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const wide = { viewport: { width: 1280, height: 800 }, hasTouch: false }
 
@@ -108,11 +116,12 @@ test.describe('on a desktop', () => {
     await expect(record).toHaveAttribute('data-record', key!)
     await openMenuOf(page, record)
     await page.getByRole('menuitem', { name: '删除' }).click()
-    await page.request.post('/api/sample/delay', { data: { path: '*', ms: 1000 } })
+    const removal = await holdBack(page, '**/api/statistic/train/**')
     await question.getByRole('button', { name: '确认' }).click()
     const deleted = page.locator(`[data-record="${key}"]`)
     await expect(question).toBeHidden()
     await expect(deleted).toHaveAttribute('aria-busy', 'true')
+    removal.goOn()
     await expect(deleted).toHaveCount(0)
   })
 })

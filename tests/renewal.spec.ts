@@ -2,7 +2,16 @@ import type { Page } from '@playwright/test'
 import type { FakeHost } from '../service/fake-host.ts'
 import { sampleId } from '../service/people.ts'
 import { fitFile } from './support/activity-files.ts'
-import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import {
+  asksToStay,
+  callAs,
+  dayAgo,
+  expect,
+  holdBack,
+  openAppAs,
+  pageElsewhere,
+  test,
+} from './support/journey.ts'
 
 const NEXT = 'b00000000002'
 const BROKEN = 'b00000000003'
@@ -100,10 +109,6 @@ test('after a release, an open page renews itself despite an unsent message, whi
   await expect(page.getByRole('dialog', { name: '个人设置' })).toBeVisible()
 })
 
-/** Whether the browser would ask before it closes the page */
-const asksToStay = (page: Page) =>
-  page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
-
 test('after a release, an open page only renews itself once a book has been uploaded', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/library')
   await page.getByRole('button', { name: '上传的书' }).click()
@@ -111,12 +116,13 @@ test('after a release, an open page only renews itself once a book has been uplo
   const diary = { name: '日记.txt', mimeType: 'text/plain', buffer: Buffer.from('河边只有风。'.repeat(50)) }
   await page.getByLabel('文件', { exact: true }).setInputFiles(diary)
   expect(await asksToStay(page)).toBe(true)
-  await page.request.post('/api/sample/delay', { data: { path: '/library/uploads', ms: 4000, times: 1 } })
+  const upload = await holdBack(page, '**/api/library/uploads')
   await page.getByRole('button', { name: '上传', exact: true }).click()
   const isReloaded = await replaceFiles(page)
   await openFromMenu(page, '个人设置')
   await expect(page.getByText(RENEWS_LATER)).toBeVisible()
   expect(isReloaded()).toBe(false)
+  upload.goOn()
   await expect.poll(isReloaded).toBe(true)
   const { data } = await callAs(page, 'runner', 'GET', '/library/uploads')
   expect(data.mine).toContainEqual(expect.objectContaining({ fileName: diary.name }))
@@ -137,8 +143,11 @@ test('on a phone whose databases never open, photos and runs still arrive, and t
   await page.request.post('/api/sample/talk', { data: { answers: false } })
   await openAppAs(page, 'runner', '/#/groups/501/discussion')
   await page.getByLabel('图片和视频').setInputFiles(PICTURE)
+  const sending = await holdBack(page, '**/discussion/attachments*')
   await page.getByRole('button', { name: '发送消息' }).tap()
+  await sending.begun
   expect(await asksToStay(page)).toBe(true)
+  sending.goOn()
   await expect.poll(() => asksToStay(page)).toBe(false)
   const { data } = await callAs(page, 'runner', 'GET', '/team/501/discussion/messages')
   expect(data.items.at(-1).attachments).toHaveLength(1)
@@ -151,7 +160,7 @@ test('on a phone whose databases never open, photos and runs still arrive, and t
   await expect.poll(() => asksToStay(page)).toBe(true)
   await panel.getByRole('button', { name: '上传 1 个文件' }).click()
   await expect(panel.locator('[data-landed]')).toContainText('1')
-  expect(await asksToStay(page)).toBe(false)
+  await expect.poll(() => asksToStay(page)).toBe(false)
 })
 
 for (const [talk, address, messages] of [

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accessibilityFaultsOn, expect, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, holdBack, test } from './support/journey.ts'
 
 const password = 'strivon-sample'
 const greeting = (page: Page) => page.getByRole('heading', { name: /好/ })
@@ -139,21 +139,26 @@ test('a sign-out without a network is finished at the next start', async ({ page
   await expect.poll(async () => (await page.request.get('/api/auth/session')).text()).toContain('"code":401')
 })
 
-for (const [trouble, action, details] of [
-  ['answers late', 'delay', { ms: 7000, times: 1 }],
-  ['is unavailable', 'refuse', { status: 503 }],
-] as const) {
+/** Each begins a trouble, and returns what ends it. */
+const TROUBLES: Record<string, (page: Page) => Promise<() => unknown>> = {
+  'answers late': async (page) => (await holdBack(page, '**/api/auth/session')).goOn,
+  async 'is unavailable'(page) {
+    await sample(page, 'refuse', { path: '/auth/session', status: 503 })
+    return () => sample(page, 'behave')
+  },
+}
+for (const [trouble, begin] of Object.entries(TROUBLES)) {
   test(`if the service ${trouble} at the start, a signed-in runner reads that they are still signed in, and gets in once it works`, async ({
     page,
   }) => {
     await sample(page, 'sign-in', { person: 'runner' })
     await page.goto('/#/home')
     await expect(greeting(page)).toBeVisible()
-    await sample(page, action, { path: '/auth/session', ...details })
+    const end = await begin(page)
     await page.reload()
     const note = page.getByText('你还登录着，只是暂时连不上。网络恢复后会自动进入。')
-    await expect(note).toBeVisible({ timeout: 5000 })
-    await sample(page, 'behave')
+    await expect(note).toBeVisible()
+    await end()
     await expect(greeting(page)).toBeVisible()
     await expect(note).toBeHidden()
   })

@@ -1,5 +1,13 @@
 import type { Page } from '@playwright/test'
-import { accessibilityFaultsOn, callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  expect,
+  holdBack,
+  openAppAs,
+  pageElsewhere,
+  test,
+} from './support/journey.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
@@ -198,11 +206,12 @@ test('after switching teams, nothing of the previous team is shown', async ({ pa
   await openAppAs(page, 'runner', '/#/groups/501/members')
   await expect(page.getByText('陈一鸣（两分钟）')).toBeVisible()
   await expect(page.getByRole('button', { name: /陈一鸣（两分钟）体力/ })).toBeVisible()
-  await page.request.post('/api/sample/delay', { data: { path: '/team/502/*', ms: 1500 } })
+  const otherTeam = await holdBack(page, '**/api/team/502/**')
   await openedTeam(page, '江湾跑团').click()
   await page.getByRole('button', { name: /周三夜跑/ }).click()
   await expect(openedTeam(page, '周三夜跑')).toBeVisible()
   expect(await page.getByText(/陈一鸣|体力/).count()).toBe(0)
+  otherTeam.goOn()
   await expect(page.getByText('老程').first()).toBeVisible()
   expect(page.url()).toContain('#/groups/502/overview')
 })

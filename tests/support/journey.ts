@@ -65,15 +65,33 @@ function tapOnPhones(page: Page) {
 export const asksToStay = (page: Page) =>
   page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
 
-/** Until the returned function is called, a page only reloads once nothing would be lost, as a runner would do it. */
-function reloadCalmly(page: Page) {
+/**
+ * Until the returned function is called, `goto` and `reload` only leave a page once nothing would be lost, as a runner
+ * would do it. Then they wait until the app has replaced its first frame, which has buttons with the same names, but
+ * ignores keys; `{ waitUntil: 'commit' }` doesn't wait for that.
+ */
+function loadCalmly(page: Page) {
   const pages: Page = Object.getPrototypeOf(page)
-  const { reload } = pages
-  pages.reload = async function (this: Page, options) {
-    await expect.poll(() => asksToStay(this)).toBe(false)
-    return reload.call(this, options)
-  }
-  return () => Object.assign(pages, { reload })
+  const { goto, reload } = pages
+  const isSaved = (left: Page) => expect.poll(() => asksToStay(left)).toBe(false)
+  const hasBegun = async (loaded: Page, { waitUntil }: Parameters<Page['reload']>[0] = {}) =>
+    waitUntil === 'commit' || loaded.locator('#first-frame:not(:empty)').waitFor({ state: 'detached' })
+  Object.assign(pages, {
+    async goto(this: Page, address: string, options: Parameters<Page['goto']>[1]) {
+      // With a #, the page usually stays, and only its view changes.
+      if (!address.includes('#')) await isSaved(this)
+      const answer = await goto.call(this, address, options)
+      await hasBegun(this, options)
+      return answer
+    },
+    async reload(this: Page, options: Parameters<Page['reload']>[0]) {
+      await isSaved(this)
+      const answer = await reload.call(this, options)
+      await hasBegun(this, options)
+      return answer
+    },
+  })
+  return () => Object.assign(pages, { goto, reload })
 }
 
 /** A journey through a sample world of its own. */
@@ -100,10 +118,10 @@ export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>
   },
   page: async ({ page }, use) => {
     const clickAgain = tapOnPhones(page)
-    const reloadAtOnce = reloadCalmly(page)
+    const loadAtOnce = loadCalmly(page)
     await use(page)
     clickAgain()
-    reloadAtOnce()
+    loadAtOnce()
   },
 })
 
@@ -115,8 +133,6 @@ export async function openAppAs(page: Page, person: SampleName, address = '/') {
     if (self === top && !localStorage.length) localStorage.setItem('strivon:opens-for', 'runner')
   })
   await page.goto(address)
-  // The first frame has buttons with the same names as the app's.
-  await page.locator('#first-frame').waitFor({ state: 'detached' })
 }
 
 /** A page with the same sample world in a separate browser context, in which nobody is signed in. */
@@ -147,16 +163,20 @@ export async function callAs(page: Page, person: SampleName, method: string, pat
 const worldOf = async (page: Page) =>
   (await page.context().cookies()).find(({ name }) => name === 'sample-world')!.value
 
-/** Holds back requests to this address until `goOn` is called. `begun` is fulfilled by the first one. */
-export async function holdBack(page: Page, address: string) {
+/**
+ * Holds back requests to this address until `goOn` is called; with `'answer'`, the service does its work at once, and
+ * only its answers wait. `begun` is fulfilled by the first one.
+ */
+export async function holdBack(page: Page, address: string, what: 'request' | 'answer' = 'request') {
   let begin = () => {}
   let goOn = () => {}
   const begun = new Promise<void>((resolve) => (begin = resolve))
   const released = new Promise<void>((resolve) => (goOn = resolve))
   await page.route(address, async (route) => {
+    const response = what === 'answer' && (await route.fetch())
     begin()
     await released
-    await route.continue()
+    await (response ? route.fulfill({ response }) : route.continue())
   })
   return { begun, goOn }
 }
