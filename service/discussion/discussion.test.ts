@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
 import type { DiscussionMessage, DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import { clientFor } from '../../tests/support/people.ts'
@@ -90,6 +91,62 @@ test('a discussion on the screen shows a run, also in messages that quote it, on
     expect(await runner!(method, address, body)).toMatchObject({ code: 200 })
     expect(await changed(), `${method} ${address}`).toEqual([isShown, isShown])
   }
+})
+
+test('the discussion on a teammate’s screen shows the health and the segment times of a runner only while they are in the team', async () => {
+  const service = await startOwnService()
+  const [runner, member, captain] = (['runner', 'member', 'captain'] as const).map((who) =>
+    clientFor(service, who),
+  )
+  const path = `${talk}/messages`
+  const post = async (call: typeof runner, fields: object) =>
+    (await call!<DiscussionMessage>('POST', path, fields)).data
+  const { data: known } = await runner!<InjuryRecord[]>('GET', '/injuries')
+  const { data: injury } = await runner!<InjuryRecord>('POST', '/injuries', {
+    ...known[0],
+    bodySite: '左小腿',
+  })
+  const status = await post(runner, { kind: 'STATUS' })
+  const time = await post(runner, { kind: 'SEGMENT_PB', segmentId: 1 })
+  const others = await post(member, { kind: 'STATUS' })
+  expect([JSON.stringify(status.statusCard), time.segmentPb!.bestMillis]).toEqual([
+    expect.stringContaining('左小腿'),
+    expect.any(Number),
+  ])
+  let { cursor } = (await member!<DiscussionPage>('GET', path)).data
+  const changed = async () => {
+    const { data } = await member!<DiscussionPage>('GET', `${path}?updatedSince=${cursor}`)
+    cursor = data.cursor
+    return new Map(data.items.map((message) => [message.id, message]))
+  }
+
+  await runner!('DELETE', `/injuries/${injury.id}`)
+  const sites = (await changed()).get(status.id)!.statusCard!.injuries.map(({ bodySite }) => bodySite)
+  expect(sites).toEqual([known[0]!.bodySite])
+
+  const { code } = (await captain!<{ code: string }>('POST', '/team/501/invite-code')).data
+  await runner!('DELETE', '/team/501/member', { userIds: [sampleId.runner] })
+  const afterLeaving = await changed()
+  expect(afterLeaving.get(status.id)!.statusCard).toBeNull()
+  expect(afterLeaving.get(time.id)!.segmentPb).toMatchObject({ segmentId: 1, bestMillis: null, rank: null })
+  expect(afterLeaving.has(others.id)).toBe(false)
+
+  await runner!('POST', '/team/invite-code/join', { code })
+  expect((await changed()).get(status.id)!.statusCard).toMatchObject({ userId: sampleId.runner })
+})
+
+test('whoever has blocked a teammate doesn’t see their pinned messages, and the others still do', async () => {
+  const service = await startOwnService()
+  const [runner, member, captain] = (['runner', 'member', 'captain'] as const).map((who) =>
+    clientFor(service, who),
+  )
+  const { data: said } = await runner!<DiscussionMessage>('POST', `${talk}/messages`, { body: '周日改七点' })
+  await captain!('PUT', `${talk}/messages/${said.id}/pin?pinned=true`)
+  await member!('POST', `/users/${sampleId.runner}/block`)
+  const pins = async (call: typeof runner) =>
+    (await call!<DiscussionMessage[]>('GET', `${talk}/pins`)).data.map(({ id }) => id)
+  expect(await pins(member)).not.toContain(said.id)
+  expect(await pins(captain)).toContain(said.id)
 })
 
 test('a file can only be sent by the person who uploaded it', async () => {

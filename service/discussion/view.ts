@@ -152,8 +152,8 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
     segment: segment && run && stretchNow(world, segment, run),
-    segmentPb: segmentPb && segmentCardNow(world, segmentPb),
-    statusCard: statusCard && statusCardNow(world, statusCard),
+    segmentPb: segmentPb && segmentCardNow(world, segmentPb, team),
+    statusCard: statusCard && statusCardNow(world, statusCard, team),
     forward: withAccess(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
   }
@@ -166,7 +166,7 @@ const hasChanged = changeDetector()
 const NOBODY = 0
 
 /**
- * Marks messages as changed if the session, sign-up or runs that they show have changed, or if a run was hidden or
+ * Marks messages as changed if the session, sign-up, runs or injuries that they show have changed, or are hidden or
  * shown again.
  */
 export function markChangedDiscussionCards(world: World, team: Team) {
@@ -183,8 +183,8 @@ export function markChangedDiscussionCards(world: World, team: Team) {
       // Nobody can send a hidden run, so it was hidden since.
       follow(message, shown, shown ?? 'visible')
     } else if (signup) follow(message, signupFor(world, team, signup, anybody))
-    else if (statusCard) follow(message, statusCardNow(world, statusCard))
-    else if (segmentPb) follow(message, segmentCardNow(world, segmentPb))
+    else if (statusCard) follow(message, statusCardNow(world, statusCard, team))
+    else if (segmentPb) follow(message, segmentCardNow(world, segmentPb, team))
     else if (reference) follow(message, referenceFor(world, anybody, team, reference))
   }
 }
@@ -205,7 +205,7 @@ registerForwarding('TEAM_DISCUSSION', (world, userId, messageId, teamId) => {
     attachments,
     createdAt,
     ...cardsOf(message),
-    segmentPb: message.segmentPb && segmentCardNow(world, message.segmentPb),
+    segmentPb: message.segmentPb && segmentCardNow(world, message.segmentPb, team),
   }
   const origin = { sourceType: 'TEAM_DISCUSSION', sourceTeamId: teamId, sourceTeamName: team.name }
   return { message: said, origin: { ...origin, sourceMessageId: id } }

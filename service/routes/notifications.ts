@@ -1,9 +1,10 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { remindOfSignups } from '../discussion/reminders.ts'
-import { inboxOf, markAllNoticesRead, noticesOf, notify } from '../notices.ts'
+import { inboxOf, markAllNoticesRead, notify } from '../notices.ts'
 import { personNamed } from '../people.ts'
+import { readableNotices } from '../readable-notices.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { isStillShared, notifyFollower } from '../visibility/following.ts'
+import { notifyFollower } from '../visibility/following.ts'
 import { sendDueReplies } from '../talk/answering.ts'
 import { notifyOfSession, sessionSnapshot } from '../teams/session-notices.ts'
 import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
@@ -11,11 +12,11 @@ import { teams } from '../teams/teams.ts'
 import { fillInboxes } from '../sample-notices.ts'
 
 function ownNotices(c: ServiceContext) {
-  const [world, userId] = [c.get('world'), userIdOf(c)]
+  const world = c.get('world')
   fillInboxes(world)
   sendDueReplies(world)
   remindOfSignups(world)
-  return noticesOf(world, userId).filter((notice) => isStillShared(world, userId, notice))
+  return readableNotices(world, userIdOf(c))
 }
 const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userIdOf(c)).readUpdates
 

@@ -5,6 +5,7 @@ import {
   forMembers,
   MESSAGE_PATH,
   messageForViewer,
+  visibleTo,
 } from '../discussion/calls.ts'
 import { discussionOf, firstOrLastMessages } from '../discussion/messages.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -23,7 +24,9 @@ const pinsOf = (c: ServiceContext) =>
 
 /** Pinned messages of a team's discussion */
 const routes: Routes = (api) => {
-  api.get(`${DISCUSSION_PATH}/pins`, forMembers, (c) => ok(c, pinsOf(c).map(messageForViewer(c))))
+  api.get(`${DISCUSSION_PATH}/pins`, forMembers, (c) =>
+    ok(c, pinsOf(c).filter(visibleTo(c)).map(messageForViewer(c))),
+  )
 
   api.put(
     `${MESSAGE_PATH}/pin`,

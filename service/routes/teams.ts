@@ -184,10 +184,13 @@ const routes: Routes = (api) => {
     return ok(c, { groupNickname: groupNickname || null })
   })
 
+  /** Managers don't learn what the others call them. */
   api.get(`${path}/member-remarks`, managersOnly, (c) =>
     ok(
       c,
-      [...ownTeam(c)!.remarks].map(([userId, remark]) => ({ userId, remark })),
+      [...ownTeam(c)!.remarks].flatMap(([userId, remark]) =>
+        userId === userIdOf(c) ? [] : { userId, remark },
+      ),
     ),
   )
   api.put(`${path}/members/:userId{[0-9]+}/remark`, managersOnly, async (c) => {

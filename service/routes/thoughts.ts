@@ -20,6 +20,7 @@ import {
   sharedVia,
   thoughtsFor,
   thoughtWithId,
+  type Comment,
   type Thought,
 } from '../library/thoughts/thoughts.ts'
 import { notify } from '../notices.ts'
@@ -60,9 +61,18 @@ function markAsChanged(world: World, { id, authorId, teamIds, friendIds }: Thoug
       if (message.thought?.thoughtId === id) changeMessage(world, message)
 }
 
-function tell(world: World, userId: number, thought: Thought, senderId: number, text: string) {
+/** With `comment`, the notice quotes it. */
+function tell(
+  world: World,
+  userId: number,
+  thought: Thought,
+  senderId: number,
+  deed: string,
+  comment?: Comment,
+) {
   if (!people(world).has(userId) || sharedVia(world, userId, thought) === null) return
-  const content = { thoughtId: thought.id, text: `${nameOf(world, senderId)} ${text}` }
+  const text = [`${nameOf(world, senderId)} ${deed}`, comment?.body].filter(Boolean).join('：')
+  const content = { thoughtId: thought.id, commentId: comment?.id, text }
   notify(world, userId, { type: 'LIBRARY_THOUGHT', title: '读书想法', content, senderId })
 }
 
@@ -168,9 +178,9 @@ const routes: Routes = (api) => {
     const answered = replyToId ? thought.comments.find(({ id }) => id === replyToId) : null
     if (answered === undefined) return refuse(c, 'reply-target-not-found')
     const added = addComment(world, thought, { authorId: userId, body, replyToId: answered?.id ?? null })
-    tell(world, thought.authorId, thought, userId, `回了你的想法：${body}`)
+    tell(world, thought.authorId, thought, userId, '回了你的想法', added)
     if (answered && answered.authorId !== thought.authorId)
-      tell(world, answered.authorId, thought, userId, `回复了你：${body}`)
+      tell(world, answered.authorId, thought, userId, '回复了你', added)
     return ok(c, commentFor(world, userId, thought, added))
   })
 

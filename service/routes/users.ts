@@ -29,8 +29,16 @@ const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
 
 const account = '/user/:id{[0-9]+}'
 
-/** The fields in which notices about teams and injuries name a person */
-const PERSON_FIELDS = ['actorId', 'athleteId', 'invitor', 'requesterId', 'targetUserId', 'userId']
+/** The fields in which notices name a person */
+const PERSON_FIELDS = [
+  'actorId',
+  'athleteId',
+  'fromUserId',
+  'invitor',
+  'requesterId',
+  'targetUserId',
+  'userId',
+]
 
 /** When somebody closes their account, deletes notices that they sent, and those about them or their injuries. */
 function dropNoticesOf(world: World, userId: number) {

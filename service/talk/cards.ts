@@ -8,6 +8,7 @@ import type {
 } from '../../src/lib/api/talk.ts'
 import { finiteNumberOrNull, trimmedText } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { injuryWithId } from '../body/injuries.ts'
 import { bodyForOthers, sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
@@ -61,21 +62,30 @@ export function placeCard(fields: Record<string, unknown>): ChatLocation | null 
   return { latitude, longitude, name: text(placeName), address: text(placeAddress) }
 }
 
-/** As it is stored, with the runs that its times are from; readers get `segmentCardNow` */
-type StoredSegmentCard = SegmentPbCard & { ownRunId?: number; leaderRunId?: number }
-const runIdOf = (effort: Effort | undefined) => effort?.run?.activity.item.trainResult.id
+/** Who ran a time; some sample times have no run. */
+interface TimeSource {
+  userId: number
+  runId?: number
+}
+const sourceOf = (effort: Effort | undefined): TimeSource | undefined =>
+  effort && { userId: effort.userId, runId: effort.run?.activity.item.trainResult.id }
 
-/** The card without times from runs that were hidden or deleted since */
-export function segmentCardNow(world: World, sent: StoredSegmentCard): SegmentPbCard {
-  const { ownRunId, leaderRunId, ...card } = sent
-  const isGone = (runId: number | undefined) => {
-    const run = runId === undefined ? undefined : findActivity(world, runId)
+/** As it is stored, with the sources of its times; readers get `segmentCardNow` */
+type StoredSegmentCard = SegmentPbCard & { own?: TimeSource; leader?: TimeSource }
+
+/** The card without times from runs that were hidden or deleted since, and in a team without those of former members */
+export function segmentCardNow(world: World, sent: StoredSegmentCard, team?: Team): SegmentPbCard {
+  const { own, leader, ...card } = sent
+  const isGone = (source: TimeSource | undefined) => {
+    if (!source) return false
+    if (team && !team.members.has(source.userId)) return true
+    const run = source.runId === undefined ? undefined : findActivity(world, source.runId)
     return run === null || run?.activity.item.trainResult.visibility === 'PRIVATE'
   }
   return {
     ...card,
-    ...(isGone(ownRunId) && { bestMillis: null, rank: null }),
-    ...(isGone(leaderRunId) && { leaderName: null, leaderMillis: null }),
+    ...(isGone(own) && { bestMillis: null, rank: null }),
+    ...(isGone(leader) && { leaderName: null, leaderMillis: null }),
   }
 }
 
@@ -94,7 +104,7 @@ export function segmentCard(
     name: (team && nameIn(world, segment, team)) ?? segment.name,
     distanceMeters: Math.round(segment.way.length),
     bestMillis: best?.millis ?? null,
-    ownRunId: runIdOf(best),
+    own: sourceOf(best),
   }
 }
 
@@ -117,10 +127,13 @@ export function segmentRankCard(
     ...(leader && {
       leaderName: nameFor(world, viewer, leader.userId),
       leaderMillis: leader.millis,
-      leaderRunId: runIdOf(leader),
+      leader: sourceOf(leader),
     }),
   }
 }
+
+/** As it is stored, with the ids of its injuries in the same order; readers get `statusCardNow` */
+type StoredStatusCard = StatusCard & { injuryIds?: readonly number[] }
 
 /** The sender's own status, or what they may see of somebody else's; null if that is nothing */
 export function statusCard(
@@ -128,7 +141,7 @@ export function statusCard(
   viewerId: number,
   userId: number,
   through?: readonly Team[],
-): StatusCard | null {
+): StoredStatusCard | null {
   const isOwn = viewerId === userId
   const body = isOwn ? bodyForOthers(world, userId) : sharedBodyOf(world, viewerId, userId, through)
   const status = body?.status
@@ -141,6 +154,7 @@ export function statusCard(
     overall: checkin?.overall ?? null,
     note: checkin?.note ?? null,
     injuries: injuries.map(({ bodySite, painScore, trend }) => ({ bodySite, painScore, trend })),
+    injuryIds: injuries.map(({ id }) => id),
     runs: recentRuns.slice(0, 3).map(({ trainResultId: _, ...run }) => run),
     weekRuns,
     weekKm,
@@ -148,15 +162,21 @@ export function statusCard(
   }
 }
 
-/** The card without runs that were hidden or deleted since it was sent, and with the others as they are now */
-export function statusCardNow(world: World, card: StatusCard): StatusCard {
+/**
+ * The card without injuries and runs that were deleted or hidden since it was sent, and with the other runs as they are
+ * now; null in a team that its runner has left
+ */
+export function statusCardNow(world: World, sent: StoredStatusCard, team?: Team): StatusCard | null {
+  const { injuryIds = [], ...card } = sent
+  if (team && !team.members.has(card.userId)) return null
   const open = diaryOf(world, card.userId).activities.filter((run) => !isHiddenFrom({ isOwn: false }, run))
   const runs = card.runs.flatMap((sent) => {
     const run = open.find(({ item }) => item.trainResult.date === sent.date)
     const { name, distanceKm } = run ? activityCard(world, run) : {}
     return run ? [{ ...sent, activityName: name ?? '', distanceKm: distanceKm ?? null }] : []
   })
-  return { ...card, runs }
+  const injuries = card.injuries.filter((_, index) => injuryWithId(world, injuryIds[index]!))
+  return { ...card, injuries, runs }
 }
 
 /** Whether somebody may see the run: as a friend, through a team, or because it is theirs */

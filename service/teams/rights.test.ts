@@ -74,6 +74,18 @@ test('a captain can only leave after handing over the team, and managers can onl
   expect(await captain('GET', `${TEAM}/members`)).toMatchObject({ msg: 'member-not-in-team' })
 })
 
+test('a new admin reads what the managers call the other members, but not what they call the admin', async () => {
+  const { captain, member } = await begin()
+  const remark = (who: SampleName, text: string) =>
+    captain('PUT', `${TEAM}/members/${sampleId[who]}/remark`, { remark: text })
+  await remark('member', '老迟到')
+  await remark('hanxue', '周三组')
+  await captain('PUT', `${TEAM}/member/privilege`, { ids: [{ id: sampleId.member, privilege: 'ADMIN' }] })
+  const others = { userId: sampleId.hanxue, remark: '周三组' }
+  expect(await member('GET', `${TEAM}/member-remarks`)).toMatchObject({ code: 200, data: [others] })
+  expect((await captain('GET', `${TEAM}/member-remarks`)).data).toHaveLength(2)
+})
+
 test('a team that is handed over to two members at once still has only one captain', async () => {
   const { captain, member } = await begin()
   const to = (name: SampleName, note = '') =>

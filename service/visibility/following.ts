@@ -1,5 +1,3 @@
-import type { AppNotification } from '../../src/lib/api/notifications.ts'
-import { isRecord } from '../../src/lib/checks.ts'
 import { notify } from '../notices.ts'
 import { people, sampleId } from '../people.ts'
 import { commonTeams } from '../teams/teams.ts'
@@ -56,8 +54,7 @@ export function notifyFollower(world: World, userId: number) {
 }
 
 /** Notices of runs are only shown as long as the follower may see the run, and with its present name. */
-export function isStillShared(world: World, userId: number, { type, content }: AppNotification): boolean {
-  if (type !== 'TEAM_ACTIVITY_UPLOADED' || !isRecord(content)) return true
+export function isRunStillShared(world: World, userId: number, content: Record<string, unknown>): boolean {
   const owner = Number(content.targetUserId)
   const run = people(world).has(owner) && activityWithId(diaryOf(world, owner), Number(content.trainResultId))
   if (!run || !canSeeActivity(visibilityFor(world, userId, owner), run)) return false

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
+import type { InjuryRecord } from '@/lib/api/injuries'
 import type { AppNotification } from '@/lib/api/notifications'
 import { onNews } from '@/lib/news'
 import { useArrivals } from './arrivals'
@@ -44,6 +45,30 @@ test('a notice that arrives while another one is read is noticed, although their
   await expect.poll(() => heard.mock.calls.length).toBe(1)
   await expect.poll(() => noticeWith('训练取消')).toBeDefined()
   expect(unread).toBe(before)
+  page.unmount()
+  vi.useRealTimers()
+  await signPageOut()
+})
+
+test('a notice about an injury leaves the open list when the injury is deleted, also if it was read before', async () => {
+  const service = await startService()
+  const member = clientFor(service, 'member')
+  const { data: injuries } = await member<InjuryRecord[]>('GET', '/injuries')
+  await clientFor(service, 'captain')('POST', '/notification/read-all')
+  await signPageInAs('captain')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  let shown = ''
+  const setup = () => {
+    useArrivals(() => ({ view: 'home', over: null }))
+    const { entries } = useAllNotices()
+    return () => void (shown = JSON.stringify(entries.value))
+  }
+  const page = mount({ setup })
+  await expect.poll(() => shown).toContain('陈一鸣 右小腿')
+  await member('DELETE', `/injuries/${injuries[0]!.id}`)
+  vi.advanceTimersByTime(30_000)
+  await expect.poll(() => shown).not.toContain('陈一鸣 右小腿')
+  expect(shown).toContain('魏来')
   page.unmount()
   vi.useRealTimers()
   await signPageOut()

@@ -50,13 +50,14 @@ export function useArrivals(onScreen: () => OnScreen) {
 
   const { data: newest } = useRead(...newestNoticesQuery, { every: LOOK_EVERY_MS })
   let lastId: number | null = null
-  watch(newest, async (page) => {
+  watch(newest, async (page, earlier) => {
     if (!page) return
     const before = lastId
     lastId = Math.max(before ?? 0, ...page.records.map(({ id }) => id))
     if (before === null) return
     const arrived = page.records.filter(({ id, isRead }) => id > before && !isRead)
-    if (arrived.length) void invalidateNoticeList()
+    const isOneGone = earlier?.records.some(({ id }) => !page.records.some((notice) => notice.id === id))
+    if (arrived.length || isOneGone) void invalidateNoticeList()
     for (const subject of new Set(arrived.map(newsOf))) if (subject) publishNews(subject, 'any')
     const seen = arrived.filter((notice) => isSeen(notice, onScreen()))
     if (!seen.length) return
