@@ -65,6 +65,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await stranger.goto(link)
   await expect(stranger.getByText(`跑步 · ${title}`).first()).toBeVisible()
   await expect(stranger.getByText('江湾跑团 · 团队活动')).toBeVisible()
+  await expect(stranger.getByText('已报名 0 人')).toBeHidden()
   expect(await accessibilityFaultsOn(stranger)).toEqual([])
   // Without an account, the answers contain neither the participants' names nor an invite code.
   expect(answers.join()).not.toMatch(/assignments|engagedUsers|inviteCode":"|何苗/)

@@ -107,7 +107,7 @@ const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | 
   },
   LOCATION: ({ fields }) => cardOr('location', placeCard(fields), 'location-invalid'),
   SEGMENT_PB: ({ world, team, userId, fields }) =>
-    cardOr('segmentPb', segmentRankCard(world, fields.segmentId, userId, team), 'segment-not-found'),
+    cardOr('segmentPb', segmentRankCard(world, fields.segmentId, userId, { team }), 'segment-not-found'),
   STATUS: ({ world, userId }) => cardOr('statusCard', statusCard(world, userId, userId), 'status-not-found'),
   SEGMENT({ world, team, userId, fields }) {
     const run = visibleRun(world, userId, team, fields.trainResultId)

@@ -14,7 +14,8 @@ import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { lastChange } from '../discussion/messages.ts'
-import { sampleId, type SampleName } from '../people.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
+import { teammatesOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
@@ -288,6 +289,21 @@ test('the card of a segment doesn’t show times from runs that were hidden sinc
     leaderName: null,
     leaderMillis: null,
   })
+})
+
+test('the card of a segment doesn’t tell a friend the names of the sender’s teammates', async () => {
+  const { as, runner: own, world } = await begin()
+  const known = teammatesOf(world, friend)
+  const strangers = [...people(world).values()].filter(
+    ({ id }) => ![runner, friend].includes(id) && !known.has(id),
+  )
+  const { data: segments } = await own<TrainingSegment[]>('GET', '/segments')
+  for (const { id } of segments)
+    await own('POST', chat(friend), text('', { kind: 'SEGMENT_PB', segmentId: id }))
+  const { messages } = (await as('friend')<DirectConversationPage>('GET', chat(runner))).data
+  const leaders = messages.flatMap(({ segmentPb }) => segmentPb?.leaderName ?? [])
+  expect(leaders).toContainEqual(expect.stringMatching(/^.\*\*$/))
+  expect(strangers.filter(({ nickname }) => leaders.includes(nickname))).toEqual([])
 })
 
 test('a private reply shows a message of the team’s discussion as it is now, and nothing once it is withdrawn', async () => {

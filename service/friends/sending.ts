@@ -96,8 +96,8 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
     const location = placeCard(sent)
     return location ? { location } : 'location-invalid'
   },
-  SEGMENT_PB({ world, from, sent }) {
-    const segmentPb = segmentRankCard(world, sent.segmentId, from)
+  SEGMENT_PB({ world, from, to, sent }) {
+    const segmentPb = segmentRankCard(world, sent.segmentId, from, { friendId: to })
     return segmentPb ? { segmentPb } : 'segment-not-found'
   },
   STATUS({ world, from, to, sent }) {

@@ -33,10 +33,28 @@ async function begin() {
   const dayOf = async (date: DateKey) => (await daysOf()).find((day) => day.date === date)!
   const calendar = async (from = today, to = shiftDateKey(today, 200)) =>
     (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)).data.soloTrainSets
+  /** The threshold becomes 5:00 a kilometre. */
+  const slowDown = async () => {
+    const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+    const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
+    await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+  }
   const hard = (await calendar(shiftDateKey(today, 1))).find(
     ({ details }) => details?.name?.includes(' × ') && details.planKeySession,
   )!
-  return { call, today, followed: followed!, other: other!, versions, weeksOf, daysOf, dayOf, calendar, hard }
+  return {
+    call,
+    today,
+    followed: followed!,
+    other: other!,
+    versions,
+    weeksOf,
+    daysOf,
+    dayOf,
+    calendar,
+    hard,
+    slowDown,
+  }
 }
 
 type AdaptiveState = ReturnType<typeof easierDaysOffer>
@@ -170,7 +188,7 @@ test('the plan’s page keeps a session’s paces and drills if the runner only 
 })
 
 test('a proposed session that the runner has renamed keeps its name and note if new paces follow from their threshold', async () => {
-  const { call, today, other } = await begin()
+  const { call, today, other, slowDown } = await begin()
   await call('POST', `/ai/generated-plans/${other}/propose`)
   const path = '/ai/plan-proposals'
   const to = shiftDateKey(today, 30)
@@ -180,9 +198,7 @@ test('a proposed session that the runner has renamed keeps its name and note if 
   const { id, details } = await first()
   const renamed = { ...details, name: '和小李跑江边', description: '带水', source: null }
   await call('PATCH', `${path}/${id}`, renamed)
-  const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
-  const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
-  await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+  await slowDown()
   const { name, description } = renamed
   const now = (await first()).details!
   expect(now).toMatchObject({ name, description })
@@ -227,22 +243,35 @@ test('one repeat less in the calendar leaves the rest of the session in the plan
   expect(await run()).toEqual(fewer)
 })
 
-test('a session that was entered again after a plan had replaced it isn’t there twice once that plan is deleted', async () => {
-  const { call, today, other, calendar } = await begin()
-  const entered = { date: shiftDateKey(today, 9), details: { name: '和老同学跑' } }
-  const enter = () => call('POST', '/schedule/trainset', entered)
-  const there = async () =>
-    (await calendar()).filter(({ details }) => details?.name === entered.details.name).length
-  await enter()
-  await call('POST', `/ai/generated-plans/${other}/apply`)
-  expect(await there()).toBe(0)
-  await enter()
-  await call('DELETE', `/ai/generated-plans/${other}`)
-  expect(await there()).toBe(1)
+const runOver = (value: number) => ({
+  kind: 'SINGLE',
+  targetType: 'DISTANCE',
+  targetValue: { targetType: 'DISTANCE', unit: 'KM', value },
 })
 
+test.each([
+  ['as it was', {}, 1],
+  ['with another note', { description: '晚上和小王' }, 2],
+  ['over another distance', { trainTask: runOver(5) }, 2],
+])(
+  'once a plan is deleted, the runner’s own session is back, and isn’t there twice if it was entered again %s',
+  async (_, change, count) => {
+    const { call, today, other, calendar } = await begin()
+    const details = { name: '轻松跑', description: '早上和小李', trainTask: runOver(8) }
+    const enter = (more = {}) =>
+      call('POST', '/schedule/trainset', { date: shiftDateKey(today, 9), details: { ...details, ...more } })
+    const there = async () => (await calendar()).filter((one) => one.details?.name === details.name).length
+    await enter()
+    await call('POST', `/ai/generated-plans/${other}/apply`)
+    expect(await there()).toBe(0)
+    await enter(change)
+    await call('DELETE', `/ai/generated-plans/${other}`)
+    expect(await there()).toBe(count)
+  },
+)
+
 test('a new threshold changes the paces of future sessions, and nothing else', async () => {
-  const { call, calendar, daysOf, weeksOf, today } = await begin()
+  const { calendar, daysOf, weeksOf, today, slowDown } = await begin()
   /** What the coach has written about hard sessions that are over */
   const notesBefore = async () =>
     (await weeksOf()).flatMap(({ days, intensityKeySessions }) => {
@@ -252,9 +281,7 @@ test('a new threshold changes the paces of future sessions, and nothing else', a
       )
     })
   const before = { days: await daysOf(), calendar: await calendar(), notes: await notesBefore() }
-  const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
-  const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
-  await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+  await slowDown()
   const now = { days: await daysOf(), calendar: await calendar() }
 
   const inShort = ({ date, details }: TrainSet) => [date, details?.name, treeDistanceKm(details?.trainTask)]
@@ -304,7 +331,7 @@ test.each<[string, ('second' | 'third')[]]>([
 ])(
   'once two plans that were tried over another are deleted, %s, its sessions and the runner’s own are back, with the paces of today',
   async (_, order) => {
-    const { call, today, followed, versions, calendar, daysOf } = await begin()
+    const { call, today, followed, versions, calendar, daysOf, slowDown } = await begin()
     await call('POST', '/sample/plans', { pace: 0 })
     const own = { date: shiftDateKey(today, 9), details: { name: '陪朋友跑' } }
     await call('POST', '/schedule/trainset', own)
@@ -331,9 +358,7 @@ test.each<[string, ('second' | 'third')[]]>([
     const ids = { second, third: await make(later) }
     const replaced = (await daysOf(second)).filter(({ date }) => date! >= later)
     expect(replaced.filter(trained)).toEqual([])
-    const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
-    const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
-    await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+    await slowDown()
 
     const [one, other] = order
     await call('DELETE', `/ai/generated-plans/${ids[one!]}`)
@@ -527,6 +552,64 @@ test('proposed days are only added to the calendar once the runner confirms them
 
   await call('DELETE', `/ai/generated-plans/${other}/proposals`)
   expect(await waiting()).toEqual([])
+})
+
+type Begun = Awaited<ReturnType<typeof begin>>
+
+async function acceptEasierDays({ call, followed, dayOf, hard }: Begun) {
+  await call('POST', '/ai/plan-adaptive/generate')
+  await call('POST', `/ai/plan-adaptive/${followed}/accept`)
+  expect(await dayOf(hard.date)).toMatchObject({ adjustment: { source: 'ADAPTIVE' } })
+}
+
+test.each<[string, (begun: Begun) => Promise<unknown>]>([
+  ['was made easier', acceptEasierDays],
+  [
+    'was moved',
+    ({ call, hard }) =>
+      call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, date: shiftDateKey(hard.date, 1) }),
+  ],
+  ['was deleted', ({ call, hard }) => call('DELETE', `/schedule/trainset/${hard.id}`)],
+])('a session that %s has the runner’s name again once its day is restored', async (_, change) => {
+  const begun = await begin()
+  const { call, followed, calendar, dayOf, hard } = begun
+  const before = await dayOf(hard.date)
+  const own = { ...hard, details: { ...hard.details, name: '和小李跑江边' } }
+  await call('PUT', `/schedule/trainset/${hard.id}`, own)
+  await change({ ...begun, hard: own })
+  const there = async () =>
+    (await calendar()).filter(({ date }) => date === hard.date).map(({ details }) => details)
+  const restore = () => call('POST', `/ai/plan-skeletons/${followed}/days/${hard.date}/restore`)
+  expect(await there()).not.toContainEqual(own.details)
+  await restore()
+  expect([await there(), await dayOf(hard.date)]).toEqual([expect.arrayContaining([own.details]), before])
+})
+
+test('restoring a day brings back the coach’s note and today’s paces, and leaves the runner’s name and 今天不练', async () => {
+  const begun = await begin()
+  const { call, followed, calendar, dayOf, hard, slowDown } = begun
+  const restore = () => call('POST', `/ai/plan-skeletons/${followed}/days/${hard.date}/restore`)
+  const now = async () =>
+    (await calendar()).find(({ date, details }) => date === hard.date && details?.planKeySession)!
+  const own = { name: '和小李跑江边', planSkipped: true }
+  const put = (session: TrainSet, details: object) =>
+    call('PUT', `/schedule/trainset/${session.id}`, {
+      ...session,
+      details: { ...session.details, ...details },
+    })
+  await put(hard, { ...own, description: '带水' })
+  await restore()
+  expect((await now()).details).toEqual({ ...hard.details, ...own })
+
+  await put(await now(), { planSkipped: false })
+  await acceptEasierDays(begun)
+  await slowDown()
+  await restore()
+  const { details } = await now()
+  expect(details).toMatchObject({ name: own.name, planSkipped: false })
+  // The threshold is 5:00 now, so neither steps nor notes have a faster pace.
+  expect(JSON.stringify(details)).not.toMatch(/4'\d\d|"from":2/)
+  expect((await dayOf(hard.date)).adjustment).toBeUndefined()
 })
 
 test('a plan that is confirmed three days late counts as applied, and its past days stay as planned', async () => {

@@ -1,13 +1,20 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { updatedSessionName } from '../../src/training/session/reps.ts'
+import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, replaceRecord, trainSetWithId } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import { worldPart, type World } from '../world.ts'
 import { changePlanDays, isRaceRun, isSame, planDayOn } from './changes.ts'
-import { hasSessionsAhead, ownRaceTest, replaceableSessions, updatePlansFromCalendar } from './day-changes.ts'
+import {
+  hasSessionsAhead,
+  ownRaceTest,
+  rememberDetails,
+  replaceableSessions,
+  updatePlansFromCalendar,
+} from './day-changes.ts'
 import { daysOf, markApplied, plansOf, takeSession, type SavedPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
@@ -44,8 +51,10 @@ export function writeSession(world: World, kept: SavedPlan, date: DateKey, detai
   const written = race
     ? replaceRecord(diary.trainSets, race, { ...race, details: merged })
     : planSession(diary, { date, details })!
+  const owner = takeSession(world, kept, written)
+  rememberDetails(world, kept, [written])
   /** `race` as it was, and the plan to which it belonged */
-  return { written, race, owner: takeSession(world, kept, written) }
+  return { written, race, owner }
 }
 
 /**
@@ -76,17 +85,13 @@ function sessionsToDo(
   return toDo
 }
 
-/** Writes sessions as they are in `earlier`, if they were in the calendar before. */
-function writeSessions(
-  world: World,
-  kept: SavedPlan,
-  date: DateKey,
-  sessions: readonly PlanSession[],
-  earlier: readonly TrainSet[] = [],
-) {
+/** Sessions that were in the calendar before come back as they were there, at the plan's present paces. */
+function writeSessions(world: World, kept: SavedPlan, date: DateKey, sessions: readonly PlanSession[]) {
   for (const session of sessions) {
-    const before = earlier.find((one) => one.date === date && toPlanSession(one.details!) === session)
-    writeSession(world, kept, date, before?.details ?? detailsOf(kept, weekOf(kept, date), session))
+    const last = kept.lastDetails.get(session) ?? detailsOf(kept, weekOf(kept, date), session)
+    const before = toPlanSession(last)
+    const details = before === session ? last : refreshedDetails(kept, date, last, before, session)
+    writeSession(world, kept, date, details)
   }
 }
 
@@ -104,6 +109,10 @@ function releaseRace(world: World, kept: SavedPlan) {
   }
 }
 
+/** The same for sessions that the runner can't tell apart */
+const asEntered = ({ date, details }: TrainSet) =>
+  JSON.stringify([date, details?.name, details?.description || null, treeDistanceKm(details?.trainTask)])
+
 /**
  * The sessions that a plan has replaced return to the calendar, from today on, unless the runner has entered them again.
  * If a plan that was applied later has their day, they wait until that one is deleted, too.
@@ -118,8 +127,8 @@ function returnReplaced(world: World, kept: SavedPlan) {
   const today = todayOf(world, userId)
   const wasTrainedToday = diary.trainSets.some((one) => one.date === today && one.correspondingTrainResultId)
   const own = [...diary.trainSets, ...above.flatMap((plan) => plan.replaced)].filter(isOwn)
-  const isThere = ({ date, details }: TrainSet) =>
-    details?.name && own.some((other) => other.date === date && other.details?.name === details.name)
+  const isThere = (session: TrainSet) =>
+    session.details?.name && own.some((other) => asEntered(other) === asEntered(session))
   const returned: TrainSet[] = []
   for (const session of replaced.filter((one) => !isOwn(one) || !isThere(one))) {
     const { id, date } = session
@@ -175,12 +184,11 @@ export function applyPlan(world: World, kept: SavedPlan) {
   const others = plans.filter((other) => other.status === 'APPLIED' && hasSessionsAhead(world, other))
   const replaced = replaceableSessions(world, userId, coming)
   kept.replaced = replaced.filter(({ id }) => !trainSetIds.has(id))
-  const earlier = [...wasReplaced, ...replaced].filter(({ id }) => trainSetIds.has(id))
+  rememberDetails(world, kept, [...replaced, ...wasReplaced])
   removeTrainSets(diary, replaced)
   // Days that were over before the plan was applied again stay as planned.
   for (const id of trainSetIds.keys()) if (!trainSetWithId(diary, id)) trainSetIds.delete(id)
-  for (const day of coming)
-    writeSessions(world, kept, day.date, sessionsToDo(world, kept, day, plans), earlier)
+  for (const day of coming) writeSessions(world, kept, day.date, sessionsToDo(world, kept, day, plans))
   // A plan that has lost all its coming sessions can be applied again.
   for (const other of others.filter((one) => !hasSessionsAhead(world, one))) {
     releaseRace(world, other)

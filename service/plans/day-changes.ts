@@ -4,7 +4,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
-import { toPlanSession } from '../runs/plan-sessions.ts'
+import { toPlanSession, withoutOwnNote } from '../runs/plan-sessions.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
@@ -154,6 +154,15 @@ function daysInCalendar(
     .map(({ date }) => date)
 }
 
+/** Stores how the plan's sessions are in the calendar. The runner's own race is restored in another way. */
+export function rememberDetails(world: World, kept: SavedPlan, trainSets: readonly TrainSet[]) {
+  const isOwnRace = ownRaceTest(world, kept.userId)
+  for (const { details } of trainSets.filter((one) => kept.trainSetIds.has(one.id) && !isOwnRace(one))) {
+    const session = toPlanSession(details!)
+    for (const version of [session, withoutOwnNote(session)]) kept.lastDetails.set(version, details!)
+  }
+}
+
 /**
  * Updates the runner's plans from the calendar. Call it after their sessions there have changed. A plan that another one
  * has replaced stays as it was, so that it can be applied again.
@@ -165,9 +174,11 @@ export function updatePlansFromCalendar(
 ) {
   const { trainSets } = diaryOf(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
-  for (const kept of plansOf(world, userId))
-    if (kept.trainSetIds.size && (kept.status === 'APPLIED' || hasSessionsAhead(world, kept)))
-      updateFromCalendar(kept, trainSets, daysInCalendar(kept, trainSets), change)
+  for (const kept of plansOf(world, userId)) {
+    if (!kept.trainSetIds.size || (kept.status !== 'APPLIED' && !hasSessionsAhead(world, kept))) continue
+    rememberDetails(world, kept, trainSets)
+    updateFromCalendar(kept, trainSets, daysInCalendar(kept, trainSets), change)
+  }
 }
 
 /** Replaces the unfinished sessions of these days by `after`. Sessions that are in both stay untouched. */

@@ -8,7 +8,7 @@ import { worldPart, type World } from '../world.ts'
 import { updateFromCalendar } from './changes.ts'
 import type { Confirmation } from './proposals.ts'
 import type { MadePlan } from '../plan-maker/plan.ts'
-import type { PlanRequest } from '../plan-maker/records.ts'
+import type { PlanRequest, PlanSession } from '../plan-maker/records.ts'
 import { earlierPlans } from '../runs/earlier-plans.ts'
 
 /** The plans that runners have requested. Another request for the same weeks adds a new version beside the first. */
@@ -26,6 +26,8 @@ export interface SavedPlan extends MadePlan {
    * plan at most; `takeSession` sees to that.
    */
   trainSetIds: Map<number, DateKey>
+  /** How its sessions were last in the calendar, so that they come back with the runner's name and 今天不练 */
+  lastDetails: Map<PlanSession, TrainSetDetails>
   /** The runner's own race to which the plan leads, even if it has moved since */
   raceGoalId?: TrainSetDetails['raceGoalId']
   /** Plans can be applied over each other. The last one has the highest number, a plan that was never applied has 0. */
@@ -59,6 +61,7 @@ const keptPlan = (
   request,
   first: made.plan,
   trainSetIds: new Map(),
+  lastDetails: new Map(),
   layer: 0,
   replaced: [],
   confirmations: [],

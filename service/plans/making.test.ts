@@ -71,6 +71,21 @@ test('a plan is made week by week, and its next block continues it', async () =>
   expect(last.weeks.at(-1)!.days.map(({ date }) => date)).toContain(marathon.raceDate)
 })
 
+test.each([
+  ['exactly as the runner has entered it for this race', '3:14:30', '3:14:30'],
+  ['as it follows from the pace, if the runner has another goal', '3:05:00', '3:15:00'],
+])('while a plan is made, its target time is shown %s', async (_, targetResult, shown) => {
+  const { call, ask, endOf, marathon } = await begin()
+  const race = { targetRaceName: '春马', targetRaceDate: marathon.raceDate, distanceKm: 42.195, targetResult }
+  await call('PUT', '/ai/athlete-profile/races/mine', race)
+  // The form only sends the pace, in whole seconds.
+  const { data: job } = await ask({ targetPaceSecPerKm: 277 })
+  await endOf(job.jobId)
+  const { data: events } = await call<JobEvent[]>('GET', `/jobs/${job.jobId}/events`)
+  const target = { label: '目标', value: `全程马拉松 目标 ${shown}` }
+  expect(events[0]!.payloadJson).toMatchObject({ profileFacts: expect.arrayContaining([target]) })
+})
+
 test('the stream about a plan in the making sends each event once, and ends with the result', async () => {
   const { call, ask, endOf, listen } = await begin()
   await call('POST', '/sample/plans', { pace: 0.01, ahead: 2, waitsAt: 'queue' })

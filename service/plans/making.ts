@@ -1,15 +1,17 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { sumOf } from '../../src/lib/checks.ts'
+import { raceAim, type RaceAim } from '../../src/plans/race/race-aim.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
-import { raceTimeAt } from '../../src/training/plan/goals.ts'
 import { storedPaceText } from '../../src/training/workout/coach-words.ts'
 import { changeJob, isJobOver, startJob, type Job } from '../jobs.ts'
 import { notify } from '../notices.ts'
+import { todayOf } from '../people.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
 import { worldPart, type World } from '../world.ts'
 import { conflictIn } from './request-faults.ts'
 import { savePlan } from './library.ts'
 import { updatePlansFromRaces } from './races.ts'
-import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
+import { GOAL_AIMS } from '../plan-maker/aims.ts'
 import { distanceName } from '../plan-maker/paces.ts'
 import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
@@ -78,16 +80,21 @@ async function waitInQueue(world: World, job: Job, effort?: string) {
 
 const LITERATURE = 12
 
-function factsOn(request: PlanRequest, runner: PlanRunner, weeks: readonly number[], { plan }: MadePlan) {
+function factsOn(
+  request: PlanRequest,
+  runner: PlanRunner,
+  weeks: readonly number[],
+  { plan }: MadePlan,
+  { time }: RaceAim,
+) {
   const { raceProject, goal, targetPaceSecPerKm: pace } = request
   const { weekKm, longestKm, isAssumed, thresholdPace, bests = [], injury } = runner
-  const km = AIMS[raceProject ?? '']?.km
   const aim = raceProject ?? GOAL_AIMS[goal!]!
   const facts: [label: string, value: string | number | false | undefined][] = [
     ['平时每周跑量', !isAssumed && `${weekKm} 公里/周`],
     ['阈值配速', thresholdPace && storedPaceText(thresholdPace)],
     ['最长一次', !isAssumed && `${longestKm} 公里`],
-    ['目标', km && pace ? `${aim} 目标 ${formatClockDuration(raceTimeAt(pace, km))}` : aim],
+    ['目标', pace && time ? `${aim} 目标 ${formatClockDuration(time)}` : aim],
     ['近几周跑量', weeks.some(Boolean) && `${weeks.map(Math.round).reverse().join(' / ')} km`],
     [
       '最好成绩',
@@ -192,7 +199,9 @@ export function startPlanSkeleton(world: World, userId: number, request: PlanReq
     const made = makePlan({ blockWeeks: BLOCK_WEEKS, ...request }, runner)
     const weeks = request.analyzeHistory === false ? [] : recentWeeklyKm(world, userId)
     const conflict = failure ? { code: failure } : conflictIn(request)
-    for (const { name, seconds, payload } of stepsOf(made, factsOn(request, runner, weeks, made))) {
+    const aim = raceAim(request, profileOf(world, userId), todayOf(world, userId))
+    const facts = factsOn(request, runner, weeks, made, aim)
+    for (const { name, seconds, payload } of stepsOf(made, facts)) {
       await pause(seconds * 1000 * settings.pace * effortOf(request.reasoningEffort))
       await pauseAt(world, name)
       if (conflict && name === FAILS_AT) {

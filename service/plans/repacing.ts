@@ -54,7 +54,8 @@ function paceReplacer(days: readonly PlanDay[], repaced: Repaced, before: Paces,
     [paceClockText(before.threshold)!, paceClockText(now.threshold)!],
     [paceClockText(before.racePace)!, paceClockText(now.racePace)!],
   ])
-  for (const session of days.flatMap(({ sessions }) => sessions))
+  const sessionsOn = ({ sessions, originalDay }: PlanDay) => [...sessions, ...(originalDay?.sessions ?? [])]
+  for (const session of days.flatMap(sessionsOn))
     for (const [index, { workPaceRange }] of (session.segments ?? []).entries())
       if (workPaceRange)
         texts.set(
@@ -103,6 +104,9 @@ function repace(world: World, kept: SavedPlan, now: MadePlan, today: DateKey) {
   const { threshold, racePace, madeFrom } = now
   const [first, plan] = [planNow(kept.first), planNow(kept.plan)]
   Object.assign(kept, { first, plan, threshold, racePace, madeFrom })
+  kept.lastDetails = new Map(
+    [...kept.lastDetails].map(([session, details]) => [repaced(session), details] as const),
+  )
 
   for (const { generatedPlanId, date, ordinal, planSession } of proposalsOf(world, kept.userId))
     if (generatedPlanId === kept.id && planSession && repaced(planSession) !== planSession)

@@ -84,7 +84,7 @@ const routes: Routes = (api) => {
       createdAt: world.now().toISOString(),
       kind: 'SEGMENT_PB',
       segmentPb: {
-        ...segmentRankCard(world, segment.id, userIdOf(c), team)!,
+        ...segmentRankCard(world, segment.id, userIdOf(c), { team })!,
         recommended: true,
         teamRunners: highlight?.teamRunners,
         teamRecentRuns: highlight?.recentRuns,

@@ -190,6 +190,10 @@ export const detailsOf = (
     0,
   )
 
+/** The coach's version of each session to which the runner has written a note */
+const withoutNotes = new WeakMap<PlanSession, PlanSession>()
+export const withoutOwnNote = (session: PlanSession) => withoutNotes.get(session) ?? session
+
 const workoutText = ({ activityType, conditioningKind = null, trainTask, planCoach }: TrainSetDetails) =>
   JSON.stringify([activityType, conditioningKind, trainTask, planCoach])
 
@@ -203,7 +207,9 @@ export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | 
   if (!origin || !sent.description || sent.description === stored.description)
     return { ...sent, planCoach: stored.planCoach }
   const planCoach = { ...stored.planCoach }
-  origins.set(planCoach, { ...origin, coachIntent: sent.description })
+  const noted = { ...origin, coachIntent: sent.description }
+  withoutNotes.set(noted, withoutOwnNote(origin))
+  origins.set(planCoach, noted)
   return { ...sent, planCoach }
 }
 

@@ -27,6 +27,7 @@ import {
 } from './efforts.ts'
 import {
   hasJoined,
+  idFor,
   isSelfOrTeammate,
   nameFor,
   representedTeam,
@@ -187,7 +188,7 @@ function entryOf(world: World, segment: Segment, viewer: Viewer, effort: Effort,
   const { userId, millis, stopped, lane } = effort
   const isKnown = isSelfOrTeammate(viewer, userId)
   return {
-    userId,
+    userId: idFor(viewer, userId, place),
     rank: place + 1,
     displayName: nameFor(world, viewer, userId),
     masked: !isKnown,
@@ -220,8 +221,8 @@ export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: Bo
   const course: Course = { segment, direction, distance }
   const { ranked, held, without } = rankingOn(world, course, viewer, since)
   const runnersOver = (other: Course) => rankingOn(world, other, viewer, since).ranked.length
-  const participant = (userId: number): SegmentParticipant => ({
-    userId,
+  const participant = (userId: number, index: number): SegmentParticipant => ({
+    userId: idFor(viewer, userId, index),
     displayName: nameFor(world, viewer, userId),
     currentUser: userId === viewer.id,
     validResult: true,
@@ -230,11 +231,11 @@ export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: Bo
     segment: segmentRecordFor(world, segment, viewer),
     entries: ranked.map((effort, place) => entryOf(world, segment, viewer, effort, place)),
     participants: [
-      ...ranked.map(({ userId }) => participant(userId)),
+      ...ranked.map(({ userId }, place) => participant(userId, place)),
       ...without
         .filter((userId) => notCounted(world, course, userId, since))
-        .map((userId): SegmentParticipant => ({
-          ...participant(userId),
+        .map((userId, index): SegmentParticipant => ({
+          ...participant(userId, ranked.length + index),
           validResult: false,
           status: 'NO_COMPLETE_TRAVERSAL',
         })),

@@ -67,10 +67,14 @@ type Over = NonNullable<Effort['run']>
 const quickest = (over: readonly Over[]) =>
   over.reduce((least, next) => (next.pass.millis < least.pass.millis ? next : least))
 
-/** If the watch ran on during the drive home, the run and the drive are two efforts, so that the run still counts. */
+/**
+ * If the watch ran on during the drive home, the run and the drive are two efforts, so that the run still counts.
+ * Its times only change if a part is cut off: where somebody was doesn't depend on corrected heart rates and laps.
+ */
 function effortsWithin(activity: Activity, course: Course): Effort[] {
   const { segment, distance } = course
-  const { outings } = activity
+  const { original, trim } = activity.corrections ?? {}
+  const { outings } = (!trim && original) || activity
   if (outings[0]?.sport !== segment.sport) return []
   const way = wayOf(course)
   const found = [

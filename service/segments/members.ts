@@ -98,3 +98,10 @@ export function nameFor(world: World, viewer: Viewer, userId: number): string {
     ? (viewer.team?.nicknames.get(userId) ?? nickname)
     : `${[...nickname][0] ?? ''}**`
 }
+
+/**
+ * A stranger's id, or that of their run, would tell who they are. The app still needs ids that differ within a list, so
+ * strangers get `-1 - index`.
+ */
+export const idFor = (viewer: Viewer, userId: number, index: number, id = userId): number =>
+  isSelfOrTeammate(viewer, userId) ? id : -1 - index

@@ -11,7 +11,15 @@ import type { Activity } from '../runs/activity.ts'
 import type { World } from '../world.ts'
 import { fastestEffort, rankingOn, segmentRecordFor } from './boards.ts'
 import { defaultCourse, plausibleEffortsOf, type Effort } from './efforts.ts'
-import { hasJoined, nameFor, representedTeam, viewerOf, visibleRunners, type Viewer } from './members.ts'
+import {
+  hasJoined,
+  idFor,
+  nameFor,
+  representedTeam,
+  viewerOf,
+  visibleRunners,
+  type Viewer,
+} from './members.ts'
 import { nameIn } from './names.ts'
 import { reviewStatusFor } from './reviews.ts'
 import { segments, type Segment } from './segments.ts'
@@ -95,6 +103,11 @@ export function feedFor(world: World, viewer: Viewer, days = FEED_DAYS): Segment
     )
     .sort((one, other) => other.achievedAt.localeCompare(one.achievedAt))
     .slice(0, MAX_ENTRIES)
+    .map((entry, index) => ({
+      ...entry,
+      userId: idFor(viewer, entry.userId, index),
+      trainResultId: idFor(viewer, entry.userId, index, entry.trainResultId),
+    }))
 }
 
 // ---- Notices ----
@@ -122,7 +135,7 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
     const noticeOf = (kind: SegmentNotice['kind'], other: Effort): SegmentNotice => ({
       ...common,
       kind,
-      otherUserId: other.userId,
+      otherUserId: idFor(viewer, other.userId, ranked.indexOf(other)),
       otherName: nameFor(world, viewer, other.userId),
       otherElapsedMillis: other.millis,
       at: new Date(endOf(other)).toISOString(),
@@ -196,7 +209,7 @@ export function momentsOf(world: World, userId: number, { item }: Activity): Seg
       ...(joined &&
         place >= 0 && {
           neighbours: ranked.slice(Math.max(0, place - 1), place + 2).map((one, index) => ({
-            userId: one.userId,
+            userId: idFor(viewer, one.userId, index),
             rank: Math.max(0, place - 1) + index + 1,
             displayName: nameFor(world, viewer, one.userId),
             elapsedMillis: one.millis,

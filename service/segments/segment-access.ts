@@ -37,14 +37,15 @@ export const requireSegment = async (c: ServiceContext, next: () => Promise<void
  */
 export function requestedAttempt(c: ServiceContext): Effort | undefined {
   const trainResultId = Number(c.req.param('trainResultId'))
-  const elapsedMillis = Number(c.req.query('elapsedMillis'))
   const [world, userId, owner] = [c.get('world'), userIdOf(c), runnerOfActivity(trainResultId)]
   const segment = requestedSegment(c)!
   if (!people(world).has(owner) || !isSelfOrTeammate(viewerOf(world, userId), owner)) return undefined
   if (owner !== userId && !hasJoined(world, segment, owner)) return undefined
-  return coursesOn(segment)
+  const efforts = coursesOn(segment)
     .flatMap((course) => allEffortsOf(world, owner, course))
-    .find(
-      ({ run, millis }) => run?.activity.item.trainResult.id === trainResultId && millis === elapsedMillis,
-    )
+    .filter(({ run }) => run?.activity.item.trainResult.id === trainResultId)
+  const elapsedMillis = c.req.query('elapsedMillis')
+  if (elapsedMillis !== undefined) return efforts.find(({ millis }) => millis === Number(elapsedMillis))
+  // Older apps don't send the time. They see the activity's first effort, but only change it if there is no other.
+  return c.req.method === 'GET' || efforts.length === 1 ? efforts[0] : undefined
 }

@@ -13,6 +13,9 @@ import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts
 import { importRuns } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
+import { people, sampleId } from '../people.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
+import { teammatesOf } from '../teams/teams.ts'
 
 type Call = ReturnType<typeof clientFor>
 
@@ -43,10 +46,25 @@ test('an effort disappears from the board when its run is hidden, deleted or tri
   expect(third.millis).toBeGreaterThan(second.millis)
 })
 
-test('an effort still counts if its run is trimmed outside the segment', async () => {
+test('an effort still counts if its run is trimmed outside the segment, and a corrected heart rate doesn’t change its time', async () => {
   const runner = clientFor(await startOwnService(), 'runner')
   const best = (await standing(runner))!
-  await runner('POST', `/statistic/train/${best.run}/trim`, { keepFromSeconds: 2, keepToSeconds: 1e4 })
+  const run = `/statistic/train/${best.run}`
+  const correction = { windows: [{ fromSecond: 60, toSecond: 200 }] }
+  const { data: corrected } = await runner<{ id: number }>(
+    'POST',
+    `${run}/heart-rate-corrections`,
+    correction,
+  )
+  expect(corrected.id).toBeGreaterThan(0)
+  expect(await standing(runner)).toEqual(best)
+  await runner('POST', `/statistic/train/heart-rate-corrections/${corrected.id}/revert`)
+
+  const { data } = await runner<TrainResultItem>('GET', run)
+  const keepToSeconds = data.trainResult.data!.length - 10
+  expect(await runner('POST', `${run}/trim`, { keepFromSeconds: 2, keepToSeconds })).toMatchObject({
+    code: 200,
+  })
   const after = (await standing(runner))!
   expect(after.run).toBe(best.run)
   expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
@@ -104,6 +122,39 @@ test('only runners who have joined a segment are on its board, and the names of 
     code: 400,
   })
 })
+
+test.each(['runner', 'stranger'] as const)(
+  'nothing about segments that the %s reads contains the id of a stranger or of their run',
+  async (person) => {
+    const service = await startOwnService()
+    const { world } = service
+    const [call, me] = [clientFor(service, person), sampleId[person]]
+    const teammates = teammatesOf(world, me)
+    const isStranger = (id: number) => people(world).has(id) && id !== me && !teammates.has(id)
+    const { data: all } = await call<TrainingSegment[]>('GET', '/segments')
+    const { data: own } = await call<ScheduleData>(
+      'GET',
+      '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01',
+    )
+    const paths = [
+      '/feed?days=365',
+      '/feed/mine',
+      '/highlights',
+      ...all.map(({ id }) => `/${id}/leaderboard`),
+      ...own.trainResults.slice(-20).map(({ trainResult }) => `/moments?trainResultId=${trainResult.id}`),
+    ]
+    const answers = await Promise.all(paths.map((path) => call('GET', `/segments${path}`)))
+    const text = JSON.stringify(answers.map(({ data }) => data))
+    expect(text).toContain('**')
+    const ids = [...text.matchAll(/"\w*[iI]d":(\d+)/g)].map(([, id]) => Number(id))
+    expect(ids.filter((id) => isStranger(id) || isStranger(runnerOfActivity(id)))).toEqual([])
+
+    // The app identifies rows by these ids.
+    const { entries, participants } = await boardFor(call, ROUND_THE_LAKE, '')
+    for (const rows of [entries, participants!])
+      expect(new Set(rows.map(({ userId }) => userId)).size).toBe(rows.length)
+  },
+)
 
 test('teammates’ news leaves out the results of a runner who hides them', async () => {
   const service = await startOwnService()
@@ -186,7 +237,9 @@ test('a reported time stays on the board until a manager rejects it; then the ru
   expect(await toReview(captain, ROUND_THE_LAKE)).toEqual([
     expect.objectContaining({ status: 'REPORTED', reason: '像是骑的' }),
   ])
-  await review(captain, ROUND_THE_LAKE, reported, 'decide', { approve: false })
+  // An older app doesn't send the time, but this run has no other one here.
+  const decide = `/segments/${ROUND_THE_LAKE}/reviews/${reported.trainResultId}/decide`
+  await captain('POST', decide, { teamId: 501, approve: false })
   const { elapsedMillis } = await best()
   expect(elapsedMillis).toBeGreaterThan(reported.elapsedMillis)
   expect((await boardFor(captain)).held).toContainEqual(expect.objectContaining({ status: 'REVOKED' }))
@@ -216,6 +269,13 @@ test.each([
     const { trainResultId, elapsedMillis } = first
     const path = `/segments/${segmentId}/attempts/${trainResultId}/track?elapsedMillis=${elapsedMillis}`
     expect((await runner<AttemptTrack>('GET', path)).data.elapsedMillis).toBe(elapsedMillis)
+
+    // Older apps don't say which of the run's times they mean. They may look at one, but not decide.
+    const [older] = path.split('?')
+    expect(await runner('GET', older!)).toMatchObject({ code: 200 })
+    const decision = { teamId: 501, approve: false }
+    const decide = `/segments/${segmentId}/reviews/${trainResultId}/decide`
+    expect(await captain('POST', decide, decision)).toMatchObject({ msg: 'segment-attempt-not-found' })
 
     await review(runner, segmentId, first, 'report')
     expect(await toReview(captain, segmentId)).toContainEqual(

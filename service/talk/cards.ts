@@ -15,7 +15,7 @@ import type { Activity } from '../runs/activity.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
 import { countedEffortsOf, fastestEffort, rankingOn } from '../segments/boards.ts'
 import { defaultCourse, type Effort } from '../segments/efforts.ts'
-import { nameFor, viewerOf } from '../segments/members.ts'
+import { isSelfOrTeammate, nameFor, viewerOf } from '../segments/members.ts'
 import { nameIn } from '../segments/names.ts'
 import { segmentWithId } from '../segments/segments.ts'
 import { canSeeActivity, isHiddenFrom, visibilityFor } from '../visibility/visibility.ts'
@@ -108,12 +108,12 @@ export function segmentCard(
   }
 }
 
-/** Adds the sender's rank and the leader, in the team or among everybody. */
+/** Adds the sender's rank and the leader: in the team or, in a chat with a friend, among everybody. */
 export function segmentRankCard(
   world: World,
   segmentId: unknown,
   senderId: number,
-  team: Team | null = null,
+  { team = null, friendId = senderId }: { team?: Team | null; friendId?: number },
 ): StoredSegmentCard | null {
   const card = segmentCard(world, segmentId, senderId, team)
   if (!card) return null
@@ -121,11 +121,14 @@ export function segmentRankCard(
   const { ranked } = rankingOn(world, defaultCourse(segmentWithId(world, card.segmentId)!), viewer)
   const index = ranked.findIndex(({ userId }) => userId === senderId)
   const [leader] = ranked
+  // The friend may not know the sender's teammates.
+  const isKnownToBoth = leader && isSelfOrTeammate(viewerOf(world, friendId), leader.userId)
+  const reader = isKnownToBoth ? viewer : { ...viewer, teammates: new Set<number>() }
   return {
     ...card,
     ...(index >= 0 && { rank: index + 1, entryCount: ranked.length, bestMillis: ranked[index]!.millis }),
     ...(leader && {
-      leaderName: nameFor(world, viewer, leader.userId),
+      leaderName: nameFor(world, reader, leader.userId),
       leaderMillis: leader.millis,
       leader: sourceOf(leader),
     }),

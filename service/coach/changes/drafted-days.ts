@@ -23,9 +23,15 @@ export function draftDays({ world, userId }: Glance) {
 
   return {
     replace,
-    /** Nobody runs twice a day: if the new day has a run already that isn't a race, the two change places. */
+    /**
+     * Nobody runs twice a day: if the new day had a run already that isn't a race, the two change places. Runs that move
+     * there together stay together.
+     */
     move(details: TrainSetDetails, from: DateKey, to: DateKey) {
-      const there = isRun(details) ? on(to).find((one) => isRun(one) && !isRace(one)) : undefined
+      const had = standing(to)
+      const there = isRun(details)
+        ? on(to).find((one) => isRun(one) && !isRace(one) && had.includes(one))
+        : undefined
       replace(from, details, there)
       days.set(to, [details, ...on(to).filter((one) => one !== there)])
     },

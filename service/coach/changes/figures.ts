@@ -3,13 +3,13 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { plannedSession, type PlannedSession } from '../../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
-import { adjustedSession } from '../../figures/adjusting.ts'
+import { adjustedSession, isLong } from '../../figures/adjusting.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { adjustedOn, isHard, isOfTeam, plannedAhead, sessionText, unfinishedOn } from '../../figures/plan.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
 import { plannedMoves, requestedDayFor, swappedDays } from './other-day.ts'
-import { easesPlan, planChanges } from './plan-changes.ts'
-import { kmOf } from './resized.ts'
+import { easesPlan, planChanges, sizeOf } from './plan-changes.ts'
+import { kmOf, resizedSession } from './resized.ts'
 import { asksGentle, wantsOtherSport } from './wanted-session.ts'
 import { freeDayForSession, requestedDays, requestedSessions, sessionAskedAbout } from './which-sessions.ts'
 
@@ -98,17 +98,22 @@ export function requestedSessionText(glance: Glance): string | undefined {
   return session ? sessionText(session) : undefined
 }
 
-/** Whether a hard session ends up on the day before or after another hard one */
+/**
+ * Whether a hard session ends up on the day before or after another hard one, or a long one beside another long one. A
+ * hard one beside a long one is usual.
+ */
 function movesBesideHard(glance: Glance): boolean {
   const days = planChanges(glance) ?? []
-  const isFast = (details: TrainSetDetails) => isHard(sessionOf(details, glance))
-  const isHardDay = (date: string) =>
-    days.find((day) => day.date === date)?.after.some(isFast) ?? unfinishedOn(glance, date).some(isHard)
-  return days.some(
-    ({ date, before, after }) =>
-      after.some((details) => !before.includes(details) && isFast(details)) &&
-      [-1, 1].some((distance) => isHardDay(shiftDateKey(date, distance))),
-  )
+  return [isHard, isLong].some((isHeavy) => {
+    const isMeant = (details: TrainSetDetails) => isHeavy(sessionOf(details, glance))
+    const isHeavyDay = (date: string) =>
+      days.find((day) => day.date === date)?.after.some(isMeant) ?? unfinishedOn(glance, date).some(isHeavy)
+    return days.some(
+      ({ date, before, after }) =>
+        after.some((details) => !before.includes(details) && isMeant(details)) &&
+        [-1, 1].some((distance) => isHeavyDay(shiftDateKey(date, distance))),
+    )
+  })
 }
 
 export const changeSituations = {
@@ -134,6 +139,13 @@ export const changeSituations = {
   grows(glance: Glance) {
     const { before, after } = changeFigures(glance)
     return Number(after) > Number(before)
+  },
+  /** The run becomes shorter than the runner asked, and not because of a race. */
+  easesFurther(glance: Glance) {
+    const [due] = requestedSessions(glance)
+    const wanted = due && resizedSession(due.session.plan.details!, sizeOf(glance))
+    if (!wanted || adjustedSession(glance, due.session).race) return false
+    return Number(changeFigures(glance).after) < Number(shortNumber(kmOf(wanted)))
   },
   changesPace(glance: Glance) {
     const { wish, pace } = glance.parsed

@@ -11,6 +11,7 @@ import { sampleId } from '../../people.ts'
 import { refreshChanges } from '../../plans/day-changes.ts'
 import { planDraftOf } from '../../plans/draft.ts'
 import { diaryOf } from '../../training/diary.ts'
+import { planSession } from '../../training/sessions.ts'
 import { createWorld } from '../../world.ts'
 import { newConversation } from '../conversation.ts'
 import { readQuestion } from '../parsing/read.ts'
@@ -121,6 +122,36 @@ test.each<[question: string, days: string[]]>([
 )
 
 test.each([
+  [
+    '把周三的课挪到周五',
+    [
+      '周三 4 × 2500 米（共 15.1 公里） · 陪跑 5 公里 → 上坡 7 × 300 米（共 9.9 公里）',
+      '周五 上坡 7 × 300 米（共 9.9 公里） → 陪跑 5 公里 · 4 × 2500 米（共 15.1 公里）',
+    ],
+  ],
+  ['把周三的课改成 6 公里轻松跑', ['周三 4 × 2500 米（共 15.1 公里） · 陪跑 5 公里 → 轻松跑 6 公里']],
+])('“%s” also means the runner’s own run of that day', (question, days) => {
+  const own = createWorld()
+  removeInjury(
+    own,
+    injuriesOf(own, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!,
+  )
+  const trainTask = { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } }
+  const details = { activityType: 'RUN', name: '陪跑', trainTask }
+  planSession(diaryOf(own, sampleId.runner), { date: '2026-12-30', details })
+  expect(cardOf(question, own)).toEqual(days)
+})
+
+test.each([
+  ['in that week', '长距离减到 20 公里', '改成有氧跑 17 公里，因为右膝还没好'],
+  ['if a shorter one was wanted', '长距离减到 5 公里', '改成有氧跑 5 公里。'],
+  ['if it is as short as wanted', '把周三的课减到 10 公里', '改成有氧跑 9.7 公里。'],
+  ['once it should be better', '下周日的长距离减到 20 公里', '改成长距离 20 公里。'],
+])('a runner with a sore knee hears why a run becomes even shorter, but not %s', (_, question, said) =>
+  expect(startConversation(createWorld(), 'runner')(question)).toContain(said),
+)
+
+test.each([
   ['长距离减到 20 公里', '2026-12-30', '周日 长距离 28 公里 → 长距离 20 公里'],
   ['长距离减到 20 公里', '2027-01-06', '周日 长距离 30 公里 → 长距离 20 公里'],
   ['少跑两组', '2026-12-30', '周三 4 × 2500 米（共 15.1 公里） → 2 × 2500 米（共 9.7 公里）'],
@@ -166,12 +197,14 @@ test('the coach knows a changed session’s new pace, and the distance before an
   expect(changeFigures(glanceOf('less', '本周跑量降 10%'))).toMatchObject({ before: '75', after: '67.5' })
 })
 
-test('the coach notices when a change puts two hard sessions on neighbouring days', () => {
+test('the coach notices when a change puts two hard or two long sessions on neighbouring days', () => {
   const isSaid = (does: WishAction, question: string) =>
     changeSituations.movesBesideHard(glanceOf(does, question))
   expect(isSaid('move', '周三的课挪到周四')).toBe(true)
   expect(isSaid('swap', '周四和周三对调')).toBe(true)
   expect(isSaid('move', '周三的课挪到周二')).toBe(false)
+  expect(isSaid('move', '长跑改到下周六')).toBe(true)
+  expect(isSaid('move', '长跑改到周六')).toBe(false)
 })
 
 test('a runner who mustn’t run can’t swap a session for an easy run or move one to an earlier day, but can put one off or swim instead', () => {

@@ -31,7 +31,7 @@ const runsIn = (dues: readonly DatedSession[]) => dues.filter(({ session }) => s
 
 // ---- Shorter, longer ----
 
-const sizeOf = ({ parsed: { wish, pace } }: Glance): SizeChange => ({
+export const sizeOf = ({ parsed: { wish, pace } }: Glance): SizeChange => ({
   amount: wish?.amount ?? null,
   isMore: wish?.does === 'more',
   pace: wish?.session?.pace ?? pace,
@@ -94,18 +94,24 @@ function move(glance: Glance, days: DraftedDays) {
   }
 }
 
-/** Replaces only the runs, if there are any. A new session that had to be made easier only replaces a hard one. */
+/**
+ * Replaces only the runs, if there are any, and all of a day by one new session. If that had to be made easier, it only
+ * replaces a hard one.
+ */
 function replace(glance: Glance, days: DraftedDays) {
   const wanted = glance.parsed.wish?.session
   if (!wanted) return
   const all = requestedSessions(glance)
   const runs = runsIn(all)
-  for (const due of runs.length ? runs : all) {
-    const details = detailsOf(due)
-    const reps = singleRepeatBlock(details.trainTask)?.repeats
-    const made = { date: due.day, details: sessionFrom(glance, wanted, reps) }
+  const meant = runs.length ? runs : all
+  for (const day of new Set(meant.map((due) => due.day))) {
+    const ofDay = meant.filter((due) => due.day === day)
+    const main = ofDay.find(({ session }) => isHard(session)) ?? ofDay[0]!
+    const reps = singleRepeatBlock(detailsOf(main).trainTask)?.repeats
+    const made = { date: day, details: sessionFrom(glance, wanted, reps) }
     const left = adjustedDetails(glance, made)
-    if (left === made.details || isHard(due.session)) days.replace(due.day, details, left)
+    if (left !== made.details && !isHard(main.session)) continue
+    for (const due of ofDay) days.replace(day, detailsOf(due), due === main ? left : undefined)
   }
 }
 

@@ -4,6 +4,7 @@ import { startConversation } from '../../../tests/support/coach.ts'
 import { injuriesOf, removeInjury } from '../../body/injuries.ts'
 import { sampleId } from '../../people.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
+import { diaryOf } from '../../training/diary.ts'
 import { createWorld } from '../../world.ts'
 
 const today = '2026-12-28'
@@ -26,6 +27,15 @@ test.each([
     for (const text of said) expect(answer).toContain(text)
   },
 )
+
+test('four days before a race, somebody without runs in the last weeks isn’t told to train as usual', () => {
+  const world = createWorld()
+  const profile = profileOf(world, sampleId.veteran)
+  const race = { raceType: '半程马拉松', distanceKm: 21.0975, targetRaceDate: shiftDateKey(today, 4) }
+  profile.raceGoals = [{ ...profile.raceGoals![0]!, ...race }]
+  diaryOf(world, sampleId.veteran).activities = []
+  expect(startConversation(world, 'veteran')('赛前怎么减量')).toContain('从现在起少跑，落下的别补。')
+})
 
 test('the coach names the pace of a single run, but none below a list of several', () => {
   const world = createWorld()

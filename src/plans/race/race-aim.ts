@@ -1,8 +1,5 @@
-import { computed } from 'vue'
-import { useToday } from '@/lib/account/clock'
 import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
-import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
-import { useRead } from '@/lib/requests/read'
+import type { AthleteProfile } from '@/lib/api/profile'
 import type { DateKey } from '@/lib/time'
 import {
   raceGoalDistanceKm,
@@ -46,13 +43,4 @@ export function raceAim(
   const wanted = goal ? targetSecondsFor(goal, km) : 0
   if (wanted && (!pace || Math.abs(wanted / km - pace) < 1)) return { pace: wanted / km, time: wanted }
   return { pace, time: pace && raceTimeAt(pace, km) }
-}
-
-export function useRaceAim(plan: () => PlanSkeleton) {
-  const today = useToday()
-  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, {
-    mayBeNone: true,
-    when: () => Boolean(plan().raceDate),
-  })
-  return computed(() => raceAim(plan(), profile.value, today.value))
 }
