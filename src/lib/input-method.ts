@@ -4,10 +4,13 @@
  */
 export const isForInputMethod = ({ isComposing, keyCode }: KeyboardEvent) => isComposing || keyCode === 229
 
-/** Escape can cancel a composed word. Dialogs and panels mustn't see the key then, or they would close. */
-export function keepEscapeForInputMethod() {
+/**
+ * Escape can cancel a composed word, and Enter completes it. Nothing else on the page may see the key then: a dialog
+ * would close, and a field would save half a name.
+ */
+export function keepKeysForInputMethod() {
   const keep = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && isForInputMethod(event)) event.stopImmediatePropagation()
+    if (['Escape', 'Enter'].includes(event.key) && isForInputMethod(event)) event.stopImmediatePropagation()
   }
   addEventListener('keydown', keep, { capture: true })
 }

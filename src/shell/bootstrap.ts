@@ -10,7 +10,7 @@ import {
   onAppStateChange,
   rerouteExternalLinkClicks,
 } from '@/lib/host/native'
-import { keepEscapeForInputMethod } from '@/lib/input-method'
+import { keepKeysForInputMethod } from '@/lib/input-method'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/requests/session-fetch'
 import { hasDatabase, removeExpiredSavedValues } from '@/lib/runner-storage'
@@ -45,7 +45,7 @@ export async function bootstrapApp() {
   applyIosViewportFix()
   void lockPortraitOnSmallScreens()
   rerouteExternalLinkClicks()
-  keepEscapeForInputMethod()
+  keepKeysForInputMethod()
   void reportNativeAppVersion()
   connectTelemetry((path, request) => sessionFetchQuiet(API_BASE_URL + path, request))
 

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { useConfirmDialog } from '@/lib/confirm'
 import { useForm } from '@/lib/form'
 import { runTopBackHandler } from '@/lib/host/layers'
-import { keepEscapeForInputMethod } from '@/lib/input-method'
+import { keepKeysForInputMethod } from '@/lib/input-method'
 import AlertDialog from './AlertDialog.vue'
 import Dialog from './Dialog.vue'
 import Menu from './Menu.vue'
@@ -17,7 +17,7 @@ const escape = async () => {
 const panel = () => document.querySelector('[role="dialog"]')
 
 test('Escape that cancels a word in the input method does not close the dialog', async () => {
-  keepEscapeForInputMethod()
+  keepKeysForInputMethod()
   const open = ref(true)
   mount(() => h(Dialog, { open: open.value, title: '跑鞋', 'onUpdate:open': (is) => (open.value = is) }))
   await flushPromises()

@@ -18,3 +18,15 @@ export function focusTargets(): Element[] {
   // The menu closes after a choice, so the focus returns to the button that opened it.
   return targetsFrom(menu ? document.querySelector(`[aria-controls="${menu.id}"]`) : focused)
 }
+
+/**
+ * For `@open-auto-focus` of a popup. Reka UI moves the focus to its first control. If there is none, it tries an element
+ * around the popup that can't have the focus, so the popup itself gets it, and screen readers read it.
+ */
+export function focusPopup({ target }: Event) {
+  const around = target as Element
+  queueMicrotask(() => {
+    if (around.contains(document.activeElement)) return
+    around.querySelector<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true })
+  })
+}
