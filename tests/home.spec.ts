@@ -60,10 +60,11 @@ test('an injury is shown above today’s session until the runner accepts an eas
   await expect(page.getByRole('button', { name: /^计划：今天/ })).toBeVisible()
   await expect(pain).toBeHidden()
 
-  // If the app can't read whether easier days are offered, the injury is shown above the session again.
+  // If the app can't read what the coach says about today, it says so, and shows the injury above the session again.
   await page.request.post('/api/sample/refuse', { data: { path: '/ai/plan-adaptive/*', status: 500 } })
   await page.reload()
   await expect(pain).toBeVisible()
+  await expect(page.getByRole('alert')).toContainText('教练的提醒没取到，不舒服就先不练')
 })
 
 test('on the day of a team run, home advises easy days after a marathon, and rest if the runner reports being hurt', async ({
@@ -112,6 +113,8 @@ test('if the coach forbids running because of a fever, home says so about a team
   await page.reload()
   await expect(forbidden).toBeVisible()
   await expect(question).toBeHidden()
+  await page.getByRole('button', { name: /Orv 能练什么/ }).click()
+  await expect(page.getByText('好了两天以上')).toBeVisible()
 
   await tellCoach('runner')
   await openAppAs(page, 'runner')

@@ -1,14 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
-import {
-  activitiesOf,
-  complaints,
-  glanceAt,
-  type Complaint,
-  type Glance,
-  type Readers,
-} from '../figures/glance.ts'
+import { complaintToWarnOf, openComplaints, type Complaint } from '../figures/complaint.ts'
+import { activitiesOf, complaints, glanceAt, type Glance, type Readers } from '../figures/glance.ts'
 import { EMPTY_QUESTION } from '../figures/parsed-question.ts'
 import type { World } from '../world.ts'
 import { newMessageId, type Conversation } from './conversation.ts'
@@ -18,7 +12,7 @@ import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
 import { lookupTools, type ReadContext } from './read-tools.ts'
 import { coachBehaviour } from './behaviour.ts'
-import { CARD_OF, complaintNow } from './complaint.ts'
+import { complaintsAfter, complaintsAfterPress, leftAfter } from './complaint.ts'
 import { FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'
@@ -114,10 +108,8 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const isInvited =
     contextRef !== null || INVITES.test(glance.parsed.text) || coachBehaviour(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
-  // A runner who should see a doctor hears that at once, before the coach asks for permission.
-  const [danger] = glance.complaint.dangers
-  if (mayRead === null && script.leadsOut && danger && CARD_OF[danger.stops])
-    return { script, mayRead: false }
+  // A runner who is ill or in danger hears that at once, before the coach asks for permission.
+  if (mayRead === null && script.leadsOut && complaintToWarnOf(glance)) return { script, mayRead: false }
   if (mayRead === null && !script.hears)
     return { script: scriptWithId('may-i-look'), formAnswers: answers, mayRead: true }
   if (!mayRead && script.needsRecords)
@@ -166,16 +158,17 @@ const handedOver = (name: string, results: readonly object[]): Step['calls'] =>
     progress: [],
   }))
 
-function handOver({ card }: Reply, question: string, conversation: Conversation): Step[] {
-  if (!card) return []
-  const results = [card.draft()].flat()
-  const [{ cardId }] = results as [{ cardId?: string }]
-  if (card.form && cardId) conversation.cards.set(cardId, { form: card.form, question, about: card.about })
-  return [{ thought: '', calls: handedOver(card.tool, results) }]
-}
+const handOver = ({ card, questions }: Reply, question: string, { cards }: Conversation): Step[] =>
+  [card, questions].flatMap((one) => {
+    if (!one) return []
+    const results = [one.draft()].flat()
+    const [{ cardId }] = results as [{ cardId?: string }]
+    if (one.form && cardId) cards.set(cardId, { form: one.form, question, about: one.about })
+    return { thought: '', calls: handedOver(one.tool, results) }
+  })
 
-function draw({ mayRead }: Plan, { script, card }: Reply, glance: Glance): Step[] {
-  const picture = mayRead && !card?.form ? handOverPicture(glance, script) : null
+function draw({ mayRead }: Plan, { script, card, questions }: Reply, glance: Glance): Step[] {
+  const picture = mayRead && !card?.form && !questions ? handOverPicture(glance, script) : null
   return picture ? [{ thought: '画出来更清楚。', calls: handedOver(picture.tool, [picture.result]) }] : []
 }
 
@@ -241,10 +234,13 @@ const lastAnswers = ({ messages }: Conversation, count: number): string =>
     .join('\n')
 
 /** The first thing to do about other dangers in the same message. Only 现在就打 120 stands alone. */
-const alsoReported = ({ dangers }: Complaint, { script }: Reply, now: Date): string[] =>
-  dangers
-    .filter(({ script: id, at }) => script.stops === 'until-seen' && at === now.getTime() && id !== script.id)
-    .filter(({ stops }) => stops === 'until-seen' || stops === 'while-lame')
+const alsoReported = (glance: Glance, { script }: Reply): string[] =>
+  openComplaints(glance)
+    .filter(({ at, script: id }) => at === glance.now.getTime() && id !== script.id)
+    .filter(
+      ({ trouble }) =>
+        script.stops === 'until-seen' && (trouble === 'until-seen' || trouble === 'while-lame'),
+    )
     .map(({ script: id, said }) => `\n\n还有「${said}」：${scriptWithId(id).answers.at(-1)!.say[0]!}`)
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
@@ -260,6 +256,62 @@ const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
 /** In characters. For longer questions, several experts may look at the records. */
 const LARGE = 40
 
+/** The runner's message, and what it means */
+interface Heard {
+  question: string
+  meant: Meaning
+  /** An answer on a card about the runner's body, which is the id of a script */
+  answer?: string
+  /** What the runner complains of after it */
+  complained: readonly Complaint[]
+}
+
+function hear(conversation: Conversation, { message, formAnswer }: Request, before: Glance): Heard {
+  const { world, userId, today } = before
+  const card = formAnswer && conversation.cards.get(formAnswer.cardId)
+  const question = card?.question ?? message.content ?? ''
+  const [answer] = (card?.about && formAnswer?.answers[0]?.optionIds) || []
+  if (answer)
+    return {
+      question,
+      answer,
+      meant: { parsed: EMPTY_QUESTION, script: scriptWithId(answer) },
+      complained: complaintsAfterPress(before, card!.about!, answer),
+    }
+  const asker = { today, known: knownPeople(world, userId), teams: teamNames(world, userId) }
+  const meant = meaningOf(question, asker, conversation.before)
+  return { question, meant, complained: complaintsAfter(before, meant, question) }
+}
+
+/** All that he says in one answer */
+function textOf(
+  { meant, answer }: Heard,
+  reply: Reply,
+  conversation: Conversation,
+  { desk, ...replying }: ReplyContext & { desk: DeskReading | null },
+): string {
+  const { glance, depth, answers } = replying
+  const { script, hasMore, more } = meant
+  const said = [
+    answer && reply.script !== script
+      ? `${script.answers[0]!.say[0]!.split('。')[0]}。不过还有一件事。\n\n`
+      : '',
+    reply.text,
+    ...alsoReported(glance, reply),
+    hasMore ? ONE_AT_A_TIME : '',
+    desk ? additionFromDesk(desk) : '',
+  ].join('')
+  const { course, measure } = glance.parsed
+  const isWell = course === 'better' || course === 'healed'
+  const isFigure = answers && script.id === FALLBACK_SCRIPT_ID && measure
+  const saysWhereToGo = reply.script.id === 'until-seen' || (reply.script.hears && said.includes('急诊'))
+  const asks = reply.card?.form ?? reply.questions
+  return (
+    (isFigure || isWell || saysWhereToGo ? said : withWhomToCall(said, script)) +
+    (asks || depth === 'brief' || more ? '' : nextBlock(reply.script, conversation, replying))
+  )
+}
+
 /**
  * A question in front of others may belong to a conversation that the runner went on with alone. What is open there, an
  * interrupted answer, a question card or the books on the desk, isn't for the others.
@@ -270,49 +322,34 @@ export function exchangeFor(
   given: Request,
   now = world.now(),
 ): Exchange {
-  const { userId, contextRef, unsaid, before } = conversation
+  const { userId, contextRef, unsaid } = conversation
   const request = { ...given, formAnswer: typedAnswer(conversation, given), ...reportOnCard(given) }
   const { message, formAnswer, depth, readers } = request
   if (unsaid && !readers && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
-  const card = formAnswer && conversation.cards.get(formAnswer.cardId)
-  const question = card?.question ?? message.content ?? ''
-  const { today, complaint: known } = glanceAt(world, userId, { now })
-  const asker = { today, known: knownPeople(world, userId), teams: teamNames(world, userId) }
-  // The ids of the answers on a card about a danger are those of scripts.
-  const [answer] = (card?.about && formAnswer?.answers[0]?.optionIds) || []
-  const meant = answer
-    ? { parsed: EMPTY_QUESTION, script: scriptWithId(answer) }
-    : meaningOf(question, asker, before)
+  const heard = hear(conversation, request, glanceAt(world, userId, { now }))
+  const { question, answer, meant, complained } = heard
   const { script } = meant
-
   // Runners who should see a doctor aren't sent to a book.
   const desk = readers || formAnswer || script.hears ? null : readDesk(conversation, request, question)
   const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
-  const { complaint, goesOnWith } = complaintNow(known, meant, {
-    question,
-    now: now.getTime(),
-    today,
-    card: answer ? card!.about : null,
-  })
-  complaints(world).set(userId, complaint)
+  complaints(world).set(userId, complained)
   const cited = lastShortenedPassage(conversation.messages)
   // 分析活动 ID 7 means that run, even if the question also names a time or a kind of run.
   const [, activityId] = /活动 ID (\d+)/.exec(question) ?? []
-  const asked = activityId
-    ? { ...meant.parsed, past: [], kind: null }
-    : withSubject(world, userId, contextRef, meant.parsed)
   const glance = glanceAt(world, userId, {
-    parsed: asked,
+    parsed: activityId
+      ? { ...meant.parsed, past: [], kind: null }
+      : withSubject(world, userId, contextRef, meant.parsed),
     now,
     activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
-    complaint,
     readers,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
-  const next = goesOnWith && !readers ? { ...meant, script: scriptWithId(goesOnWith), more: null } : meant
+  const left = answer && leftAfter(glance, answer)
+  const next = left ? { ...meant, script: scriptWithId(left) } : meant
   const plan = planFor(conversation, request, glance, next)
   const hasDesk = desk !== null
   const recent = lastAnswers(conversation, 2)
@@ -329,30 +366,14 @@ export function exchangeFor(
 
   const passages = [...reply.passages, ...(desk?.passages ?? [])]
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
-  const said = [
-    answer && reply.script !== script
-      ? `${script.answers[0]!.say[0]!.split('。')[0]}。不过还有一件事。\n\n`
-      : '',
-    reply.text,
-    ...alsoReported(complaint, reply, now),
-    meant.hasMore ? ONE_AT_A_TIME : '',
-    desk ? additionFromDesk(desk) : '',
-  ].join('')
-  const isWell = asked.course === 'better' || asked.course === 'healed'
-  const isFigure = plan.answers && script.id === FALLBACK_SCRIPT_ID && asked.measure
-  const saysWhereToGo = reply.script.id === 'until-seen' || (reply.script.hears && said.includes('急诊'))
-  const after =
-    reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation, replying)
+  const understood = isSaidAgain ? { ...heard, meant: { ...meant, script: reply.script } } : heard
   return {
     steps: [
       ...(look.calls.length ? [look] : []),
       ...draw(plan, reply, glance),
       ...handOver(reply, question, conversation),
     ],
-    text:
-      (isFigure || isWell || saysWhereToGo
-        ? said
-        : withWhomToCall(said, isSaidAgain ? reply.script : script)) + after,
+    text: textOf(understood, reply, conversation, { ...replying, desk }),
     passages,
     isLarge: question.length > LARGE && plan.mayRead && look.calls.length > 1,
     desk,

@@ -8,13 +8,13 @@ import type {
 import type { DateKey } from '../../src/lib/time.ts'
 import { worldPart, type World } from '../world.ts'
 import type { ParsedQuestion } from '../figures/parsed-question.ts'
-import type { Danger } from '../figures/glance.ts'
+import type { Complaint } from '../figures/complaint.ts'
 import type { DeskSource } from './desk/desk.ts'
 import type { Exchange } from './exchange.ts'
 
-/** What a question card about a danger quotes, and when it was shown */
+/** What a question card about the runner's body quotes, and when it was shown */
 export interface DangerCard {
-  danger: Danger
+  danger: Complaint
   shownAt: number
 }
 

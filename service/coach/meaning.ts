@@ -12,10 +12,11 @@ import {
   withoutPlanPageFrame,
   type Asker,
 } from './parsing/read.ts'
+import { withoutSupposed } from './parsing/reported.ts'
 import { asksForChange, forbidsChange, isClearRequest, reviseWish, wishIn } from './parsing/wish.ts'
 import type { Conversation } from './conversation.ts'
 import { findFollowUp, mostSimilarScript } from './texts/choose.ts'
-import { dangerIn, withoutHypotheticals } from './texts/dangers.ts'
+import { dangerIn } from './texts/dangers.ts'
 import { scriptForExactText, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
 
 /**
@@ -154,15 +155,16 @@ function firstWish(question: string, asker: Asker): Meaning | null {
 }
 
 /** If a message resembles no example, the coach still recognises pain, recovery and drinking. */
-function fallbackFor({ text, own, course, isIll: stillIll }: ParsedQuestion): string {
-  if (stillIll === false || course === 'healed') return 'doctor-cleared'
+function fallbackFor({ text, own, course }: ParsedQuestion): string {
+  if (course === 'better' || course === 'healed') return 'doctor-cleared'
   if (/喝[大醉]/.test(text)) return 'dinner-drinks'
   return own && course === 'hurts' ? 'for-today' : FALLBACK_SCRIPT_ID
 }
 
 /** 烧退了 resembles 发烧了, and 医生让我少喝奶茶 resembles 医生说可以跑了. */
-function likeInFact(like: Script | null, { text, isIll: stillIll }: ParsedQuestion): Script | null {
-  if (like?.id === 'ill' && stillIll === false) return scriptWithId('doctor-cleared')
+function likeInFact(like: Script | null, { text, course }: ParsedQuestion): Script | null {
+  if (like?.id === 'ill' && (course === 'better' || course === 'healed'))
+    return scriptWithId('doctor-cleared')
   return like?.id === 'doctor-cleared' && !/好|没|能|可以|正常|恢复/.test(text) ? null : like
 }
 
@@ -226,7 +228,7 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
   const { parsed, script, more } = meant
   const { today: day } = asker
   const known = before?.danger?.day === day ? before.danger : null
-  const isDizzy = !known && DIZZY.words.test(withoutHypotheticals(parsed.text))
+  const isDizzy = !known && DIZZY.words.test(withoutSupposed(parsed.text))
   const reported = isAboutOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
   const danger = reported ? { script: reported, day } : known
   if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }

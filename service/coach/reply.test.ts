@@ -1,6 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { startConversation } from '../../tests/support/coach.ts'
-import { createInjury, injuriesOf } from '../body/injuries.ts'
+import { changeInjuryStatus, createInjury, injuriesOf } from '../body/injuries.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { createWorld } from '../world.ts'
 
@@ -17,10 +17,21 @@ const questions = [
   '谁约我跑步了',
 ]
 
+afterEach(() => void vi.useRealTimers())
+
+test('with 停练, the coach moves no run to tomorrow, but removes one', () => {
+  // A Friday
+  vi.setSystemTime('2027-01-15T08:30:00+08:00')
+  const world = createWorld()
+  changeInjuryStatus(world, injuriesOf(world, sampleId.runner)[0]!, 'STOPPED', sampleId.runner)
+  const ask = startConversation(world, 'runner')
+  expect(ask('周五的课挪到周六')).not.toContain('changeMyPlan')
+  expect(ask('周五的课删掉')).toContain('proposeScheduleRemoval')
+})
+
 test('a runner who mustn’t run gets no button, next session or forecast that leads to running', () => {
   // On this day, the captain's heart rate has sunk. On others, the answer about it leads nowhere.
   vi.setSystemTime('2027-01-14T08:30+08:00')
-  onTestFinished(() => void vi.useRealTimers())
   const invitesTo = (injury?: 'STOPPED') => {
     const world = createWorld()
     const captain = sampleId.captain

@@ -1,23 +1,31 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
+import { allowsRuns } from '../../src/training/body/injury.ts'
 import { bodySituations } from '../figures/body.ts'
-import { limitSituations, mayRun } from '../figures/limits.ts'
+import {
+  complaintMeant,
+  complaintToWarnOf,
+  isTrouble,
+  needsDoctor,
+  openComplaints,
+  TROUBLES,
+} from '../figures/complaint.ts'
+import { limitSituations, limitsOn, mayRun } from '../figures/limits.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 import type { WishAction } from '../figures/parsed-question.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
 import { lastRace, lastReps, runInQuestion, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
 import { hasLittleTime } from './cards/plans.ts'
-import { CARD_OF } from './complaint.ts'
+import { planChanges } from './changes/plan-changes.ts'
 import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
 import { isAboutOthers } from './parsing/whose.ts'
-import { ownDangersIn } from './texts/dangers.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
-import { dangerMeant, figure, situations } from './computed/figures.ts'
+import { figure, situations } from './computed/figures.ts'
 import { computedAnswerFor } from './computed/answers.ts'
 
 /** Turns a script into what the coach says to this runner. */
@@ -39,11 +47,15 @@ export interface ReplyContext extends Pick<Meaning, 'script' | 'more'> {
   hasDesk?: boolean
 }
 
+type ReplyCard = NonNullable<ReturnType<typeof draftCard>> & { about?: DangerCard }
+
 export interface Reply {
   script: Script
   text: string
   passages: Passage[]
-  card: (ReturnType<typeof draftCard> & { about?: DangerCard }) | null
+  card: ReplyCard | null
+  /** The question card about what the runner complains of */
+  questions: ReplyCard | null
   /** The run that he looks up for the answer */
   run: Run | undefined
 }
@@ -97,16 +109,18 @@ function computedAnswer({ script, glance, mayRead, answers }: ReplyContext): Ans
 
 // ---- Who mustn't run ----
 
-/** The id of the script that warns a runner who is in danger or ill */
-const warningFor = ({ complaint }: Glance): string | null => complaint.dangers[0]?.stops ?? null
-
-/** The card that ends a danger. It comes with each warning, and with the first answer unless that says 现在就打 120. */
-function cardAboutDanger({ script, more, glance }: ReplyContext): Reply['card'] {
-  const danger = dangerMeant(glance)
-  const questions = danger && CARD_OF[danger.stops]
+/**
+ * The question card about what the runner complains of. It comes with the first answer, unless that says 现在就打 120, and
+ * with each warning.
+ */
+function cardAboutBody({ script, more, glance }: ReplyContext): ReplyCard | null {
   const shownAt = glance.now.getTime()
-  const isFirst = danger?.at === shownAt && danger.stops !== 'until-emergency'
-  if (!questions || more || !(isFirst || script.id === danger.stops)) return null
+  const reported = openComplaints(glance).find((one) => one.at === shownAt && one.script === script.id)
+  const danger = reported ?? complaintMeant(glance)
+  if (!danger || more) return null
+  const isFirst = danger.at === shownAt && danger.trouble !== 'until-emergency'
+  if (!isFirst && !isTrouble(script.id) && script.id !== 'while-returning') return null
+  const questions = TROUBLES[danger.trouble].card
   const card = draftCard({ tool: 'askAthlete', questions }, { glance, principle: null, formAnswers: [] })
   return card && { ...card, about: { danger, shownAt } }
 }
@@ -114,47 +128,63 @@ function cardAboutDanger({ script, more, glance }: ReplyContext): Reply['card'] 
 /** After the other changes, there may still be a run: fewer repetitions, or the same on another day. */
 const LEAVE_NO_RUN: readonly WishAction[] = ['free', 'race', 'keep', 'goal', 'enter']
 
+/** The warning to use instead if the runner is ill, in danger, or says that it is over */
+function warningInstead({ script, more, glance }: ReplyContext): Script | null {
+  const { parsed, now } = glance
+  const meant = complaintMeant(glance)
+  if (!meant || more || script.id === meant.trouble) return null
+  const isJustReported = openComplaints(glance).some(
+    (one) => one.at === now.getTime() && one.script === script.id,
+  )
+  const isBetter = parsed.course === 'better' || parsed.course === 'healed'
+  // Words end nothing, so he shows the card that does.
+  if (isBetter && !isJustReported) return scriptWithId(meant.trouble)
+  if (!complaintToWarnOf(glance)) return null
+  const { stops } = script
+  // Advice that can wait never replaces an urgent warning.
+  const canWait = isTrouble(stops) && !(isJustReported && needsDoctor(stops)) && !isAboutOthers(parsed)
+  // Ill runners still get an answer about their body, and the changes that they want because of it.
+  const isAboutBody = (parsed.isIll ?? parsed.course) && !script.runs && (script.isOfBody || script.does)
+  const isWanted = meant.trouble === 'while-ill' && isAboutBody
+  return (canWait && needsDoctor(meant.trouble)) || (script.leadsOut && !isWanted)
+    ? scriptWithId(meant.trouble)
+    : null
+}
+
+/** With 停练, 周五的课挪到周六 would plan a run for tomorrow. */
+const movesRunTooSoon = (glance: Glance): boolean =>
+  planChanges(glance)!.some(
+    ({ date, before, after }) =>
+      !allowsRuns(limitsOn(glance, date).allowed) &&
+      after.some((details) => details.activityType === 'RUN' && !before.includes(details)),
+  )
+
 /** The script to use instead if the runner mustn't run, or mustn't run hard; null if the answer can be given as it is */
 function instead(
-  { script, more, glance, mayRead, answers, formAnswers }: ReplyContext,
+  given: ReplyContext,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
 ): Script | null {
+  const { script, more, glance, mayRead, answers, formAnswers } = given
   // Answers about a conversation's subject never lead to running, but those after a question card may.
   if (answers && !formAnswers) return null
-  const warning = warningFor(glance)
-  if (!warning && card?.tool === 'generateTrainingPlan' && hasLittleTime(glance))
-    return scriptWithId('short-time')
-  // Ill runners still get an answer about their illness, and the changes that they want because of it.
-  const isAboutIllness =
-    !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
-  // 胸口不疼了 after 胸口疼 reports nothing new.
-  const isKnown =
-    script.hears &&
-    script.id !== warning &&
-    !glance.complaint.dangers.some(({ at }) => at === glance.now.getTime()) &&
-    ownDangersIn(glance.parsed.own).length > 0
-  // Advice that can wait never replaces an urgent warning.
-  const canWait = script.hears
-    ? ['while-lame', 'doctor-said'].includes(script.stops!) && !isAboutOthers(glance.parsed)
-    : script.stops === 'for-today'
-  if (warning && CARD_OF[warning] && (isKnown || (canWait && warning !== script.stops)))
-    return scriptWithId(warning)
-  if (warning && script.leadsOut && script.id !== warning && !(isAboutIllness && warning === 'while-ill'))
-    return scriptWithId(warning)
+  const warning = warningInstead(given)
+  if (warning) return warning
+  if (card?.tool === 'generateTrainingPlan' && hasLittleTime(glance)) return scriptWithId('short-time')
   const asksForRuns = script.does?.some((does) => !LEAVE_NO_RUN.includes(does))
-  if (more || !(script.runs || script.strains || asksForRuns)) return null
+  if (more || !mayRead || !(script.runs || script.strains || asksForRuns)) return null
   if (mayRun(glance)) {
-    if (!script.strains || !mayRead) return null
+    if (!script.strains) return null
+    const meant = complaintMeant(glance)
+    if (meant?.wayBack === 'onlyEasy') return scriptWithId(meant.trouble)
     if (bodySituations.injured(glance)) return scriptWithId('while-hurting')
     return limitSituations.returning(glance) ? scriptWithId('while-returning') : null
   }
   const reckonsWithIt =
     when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
     card?.form === 'return-week' ||
-    // Such a draft has no runs that the runner mustn't do.
-    card?.tool === 'changeMyPlan' ||
+    (card?.tool === 'changeMyPlan' && !movesRunTooSoon(glance)) ||
     wantsOtherSport(glance)
-  return mayRead && limitSituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
+  return reckonsWithIt ? null : scriptWithId('while-stopped')
 }
 
 // ---- In words ----
@@ -202,7 +232,7 @@ function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   const isOfOtherDay = script.ofRun && mayRead && figuresIn(say).length > 0 && figure(glance, 'asked.day')
   const isShort = depth === 'brief' && !script.hears
   // Runners who are ill or in danger get the figures, without the advice that follows from them.
-  const hasOnlyFigures = warningFor(glance) && script.reads && !script.isOfBody && !script.tells
+  const hasOnlyFigures = complaintToWarnOf(glance) && script.reads && !script.isOfBody && !script.tells
   const isSpared = !script.isOfBody && !isForInjured(answer) && !mayRun(glance)
   return [
     ...(isEased(given, answer) ? scriptWithId('while-eased').answers[0]!.say : []),
@@ -244,7 +274,8 @@ export function replyTo(given: ReplyContext): Reply {
     script: given.script,
     text,
     passages,
-    card: card ?? cardAboutDanger(given),
+    card,
+    questions: card?.form ? null : cardAboutBody(given),
     run: runOf(answer.say, given),
   }
 }

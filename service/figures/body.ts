@@ -8,6 +8,7 @@ import { timeZoneOf, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
+import { openComplaints } from './complaint.ts'
 import { memoize, type Glance } from './glance.ts'
 import { hasWrongHeartRate, hasWrongLaps, runInQuestion } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
@@ -74,10 +75,16 @@ function lastWord({ events }: ReturnType<typeof injuriesOf>[number]): string | u
   return [score, last?.trend && TREND_WORDS[last.trend]].filter(Boolean).join('，') || undefined
 }
 
+/** Where it hurts, according to what the runner has told the coach */
+function painfulSite(glance: Glance): string | null {
+  const pain = openComplaints(glance).find(({ site, script }) => site ?? script === 'pain')
+  return pain ? (pain.site ?? '身上的伤') : null
+}
+
 export function injuryFigures(glance: Glance) {
-  const { world, today, complaint } = glance
+  const { world, today } = glance
   const [worst] = openInjuries(glance)
-  const said = complaint.site
+  const said = painfulSite(glance)
   // An injury that stops all training comes first, whatever else the runner complains of.
   if (said && worst?.status !== 'STOPPED' && !(worst && isSameSite({ bodySite: said }, worst)))
     return { site: said }
@@ -126,7 +133,7 @@ export function shoeFigures(glance: Glance) {
 
 export const bodySituations = {
   injured: (glance: Glance) =>
-    openInjuries(glance).length > 0 || Boolean(glance.complaint.site) || saysHurt(glance),
+    openInjuries(glance).length > 0 || painfulSite(glance) !== null || saysHurt(glance),
   /** A recent check-in says 有伤在身, but not where. */
   placeUntold: saysHurt,
   /** The question names a site where no open injury is recorded. */

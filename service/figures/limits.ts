@@ -1,6 +1,6 @@
-import { monthDayInSentence, daysBetween, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
+import { monthDayInSentence, daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { CHECKIN_VALID_DAYS } from '../../src/body/status/checkin.ts'
-import { injuriesOf, injuryBreaksOf, isSameSite, type Injury } from '../body/injuries.ts'
+import { injuriesOf, injuryBreaksOf } from '../body/injuries.ts'
 import {
   isGettingWorse,
   lastCheckin,
@@ -10,10 +10,12 @@ import {
   type AllowedTraining,
 } from '../../src/training/body/injury.ts'
 import { shortSite } from '../../src/training/body/sites.ts'
-import { timeZoneOf } from '../people.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { hurtCheckin, openInjuries } from './body.ts'
+import { complaintsOf, TROUBLES, type Complaint } from './complaint.ts'
+import { memoize, runsOfDays, type Glance } from './glance.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
-import { BELIEVED_DAYS, memoize, runsOfDays, SWELLING, type Complaint, type Glance } from './glance.ts'
+import { WAYS_BACK, type WayBack } from './ways-back.ts'
 import { breakWithin, hasPlanSinceBreak, longestOf } from './weeks.ts'
 import { isHard } from './which-run.ts'
 import { dayText } from './words.ts'
@@ -25,23 +27,12 @@ export interface Signal {
   code: string
   title: string
   detail: string
+  /** If the coach forbids only running, lifting and jumping */
+  allowed?: 'no-run'
   /** The key of the runner's answer. After an answer, the same offer usually isn't repeated for a while. */
   about: string
   /** If the runner keeps to the plan, they aren't asked again for this reason before that day. */
   until?: DateKey
-}
-
-/**
- * How training grows again after a setback: for how many days nothing is hard, for how many the length of runs is
- * limited, and to how many kilometres on the first one. Each day allows one more.
- */
-const WAYS_BACK = {
-  dayOff: { easyDays: 0, limitedDays: 0, firstKm: Infinity },
-  lessTraining: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
-  rest: { easyDays: 7, limitedDays: 21, firstKm: 5 },
-  cold: { easyDays: 8, limitedDays: 0, firstKm: 4 },
-  illness: { easyDays: 8, limitedDays: 21, firstKm: 4 },
-  break: { easyDays: 14, limitedDays: 42, firstKm: 8 },
 }
 
 /** What keeps a runner from their usual training, or did so a while ago */
@@ -51,9 +42,11 @@ interface Setback {
   over?: DateKey
   /** How much is allowed until then */
   allowed: AllowedTraining
-  wayBack: keyof typeof WAYS_BACK
+  wayBack: WayBack
   /** Limits the runs on the way back, too */
   maxKm?: number
+  /** Known only from what the runner has told the coach */
+  isTold?: true
   signal: Signal
 }
 
@@ -83,7 +76,7 @@ const PROOF_KM = 20
 /** After days of rest because of an injury, and after injuries that went from 减量练 to healed */
 function ofHealing(glance: Glance): Setback[] {
   const { world, userId, today } = glance
-  const after = (wayBack: Setback['wayBack'], from: DateKey, over?: DateKey | null): Setback[] => {
+  const after = (wayBack: WayBack, from: DateKey, over?: DateKey | null): Setback[] => {
     const runs = runsOfDays(glance, daysBetween(from, today))
     if (!over || over > today || runs.some((run) => isHard(run) || run.entry.distanceKm! >= PROOF_KM))
       return []
@@ -113,90 +106,20 @@ function ofCheckin(glance: Glance): Setback[] {
 /** 先歇两天 */
 export const REST_DAYS = 2
 
-/** The app relies on the codes `FORBIDDEN` and `NO_RUNS`: see `AdaptiveSignal`. */
-const toldCoach = (allowed: AllowedTraining, at: number): Signal =>
-  allowsRuns(allowed)
-    ? signalOf('TOLD', `told ${at}`, '教练说先慢跑', '你说过不舒服')
-    : signalOf(allowed === 'nothing' ? 'FORBIDDEN' : 'NO_RUNS', `told ${at}`, '教练说先不跑', '你说过不舒服')
+/** The app relies on the code and on `allowed`: see `AdaptiveSignal`. */
+const forbids = (allowed: AllowedTraining, at: number): Signal => ({
+  ...signalOf('FORBIDDEN', `told ${at}`, '教练说先不跑', '你说过不舒服'),
+  ...(allowed === 'no-run' && { allowed }),
+})
 /** Does the coach forbid running today, because of what the runner told him? */
-export const isForbidding = ({ code }: Signal): boolean => code === 'FORBIDDEN' || code === 'NO_RUNS'
+export const isForbidding = ({ code }: Signal): boolean => code === 'FORBIDDEN'
 
-const REST_MS = REST_DAYS * 24 * 3600_000
-const recordsOf = ({ world, userId }: Glance, site: string | null): Injury[] =>
-  injuriesOf(world, userId).filter((one) => site && isSameSite({ bodySite: site }, one))
-const hasChangedSince = (known: readonly Injury[], moment: number): boolean =>
-  known.some(({ events }) => events.some((event) => Date.parse(event.createdAt!) > moment))
-
-/**
- * What was recorded of the same site since then is more recent, and counts instead. A record made while the coach advises
- * to rest doesn't: his own card leads to it.
- */
-function ofPain(glance: Glance, from: DateKey): Setback[] {
-  const { now, complaint } = glance
-  const { site, painScore, rests, isSwollen, at } = complaint
-  const restsUntil = rests || isSwollen ? at + REST_MS : at
-  const known = recordsOf(glance, site)
-  const isOutdated = hasChangedSince(known, restsUntil)
-  const isFresh =
-    isSwollen ||
-    (now.getTime() < restsUntil &&
-      known.every(({ recoveredOn, events }) => recoveredOn || Date.parse(events.at(-1)!.createdAt!) > at))
-  const recorded = allowanceOf([{ status: site ? 'REDUCED' : 'NORMAL', painScore }]).allowed
-  // With a sore knee, the runner may still swim.
-  const allowed = isFresh ? 'no-run' : recorded
-  if (isOutdated || allowed === 'all') return []
-  const wayBack = allowsRuns(allowed) ? 'lessTraining' : 'rest'
-  return [{ from, allowed, wayBack, signal: toldCoach(allowed, at) }]
-}
-
-/** After 只能慢跑, training only grows a week later. */
-const ONLY_EASY_DAYS = 7
-const growsFrom = ({ overOn, settled }: Complaint): DateKey | undefined =>
-  overOn && (settled?.answer === 'only-easy' ? shiftDateKey(overOn, ONLY_EASY_DAYS) : overOn)
-
-/** After an illness or a danger that is over: the last day without anything hard */
-export function easyUntilOf(complaint: Complaint): DateKey | undefined {
-  const from = growsFrom(complaint)
-  return from && shiftDateKey(from, WAYS_BACK.illness.easyDays - 1)
-}
-
-function ofTalk(glance: Glance): Setback[] {
-  const { dangers, overOn, settled, at } = glance.complaint
-  const dayOf = (moment: number) => toDateKey(new Date(moment), timeZoneOf(glance.world, glance.userId))
-  const setbacks = dangers.flatMap((danger): Setback | [] => {
-    const from = dayOf(danger.at)
-    const believedUntil = shiftDateKey(from, BELIEVED_DAYS)
-    if (danger.isMild)
-      return {
-        from,
-        over: believedUntil,
-        allowed: 'less',
-        wayBack: 'cold',
-        signal: toldCoach('less', danger.at),
-      }
-    const signal = toldCoach('nothing', danger.at)
-    if (danger.stops === 'for-today')
-      return { from, over: shiftDateKey(from, 1), allowed: 'nothing', wayBack: 'dayOff', signal }
-    if (danger.isAnswered || glance.today < believedUntil)
-      return { from, allowed: 'nothing', wayBack: 'illness', signal }
-    // 医生说别喝酒 was probably misheard. After 只能慢跑, the coach asks about the same danger again.
-    if (danger.stops === 'doctor-said' || danger.at === settled?.danger.at) return []
-    const fading = signalOf('RESTED', `faded ${danger.at}`, '前几天不舒服')
-    return { from, over: believedUntil, allowed: 'less', wayBack: 'illness', signal: fading }
-  })
-  if (settled?.answer === 'only-easy') {
-    const signal = signalOf('TOLD', `settled ${settled.danger.at}`, '医生说只能慢跑')
-    setbacks.push({ from: dayOf(settled.danger.at), allowed: 'less', wayBack: 'lessTraining', signal })
-  }
-  const over = growsFrom(glance.complaint)
-  const swelling = settled?.danger.script === SWELLING ? settled.danger : null
-  if (over && !(swelling && hasChangedSince(recordsOf(glance, swelling.said), swelling.at + REST_MS))) {
-    const wayBack = settled?.danger.isMild ? 'cold' : 'illness'
-    const signal = signalOf('RESTED', `well ${overOn}`, '身体刚恢复')
-    // It isn't known how long it lasted.
-    setbacks.push({ from: shiftDateKey(over, -14), over, allowed: 'less', wayBack, signal })
-  }
-  return [...setbacks, ...ofPain(glance, dayOf(at))]
+function ofComplaint({ trouble, at, from, over, wayBack }: Complaint, { today }: Glance): Setback {
+  const { allowed } = TROUBLES[trouble]
+  const isOver = over !== null && over <= today
+  const title = wayBack === 'onlyEasy' ? '医生说只能慢跑' : '前几天不舒服'
+  const signal = isOver ? signalOf('RESTED', `eased ${at} ${over}`, title) : forbids(allowed, at)
+  return { from, over: over ?? undefined, allowed, wayBack, signal, isTold: true }
 }
 
 /** After a break, a run may be so many times as long as the longest one of the last 14 days. */
@@ -227,7 +150,8 @@ const setbacks = memoize((glance): Setback[] => {
   const breaks = ofBreak(glance)
   // An injury within a break is over with it.
   const healing = ofHealing(glance).filter(({ over }) => breaks.every((one) => over! > one.over!))
-  return [...ofInjuries(glance), ...ofTalk(glance), ...ofCheckin(glance), ...breaks, ...healing]
+  const told = complaintsOf(glance).map((complaint) => ofComplaint(complaint, glance))
+  return [...ofInjuries(glance), ...told, ...ofCheckin(glance), ...breaks, ...healing]
 })
 
 interface Limits {
@@ -242,7 +166,7 @@ const DAYS_AHEAD = 7
 export const lastPredictableDay = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 
 function limitsBy(setback: Setback, glance: Glance, day: DateKey): Limits {
-  const { from, over = '9999-12-31', allowed, wayBack, maxKm = Infinity, signal } = setback
+  const { from, over = '9999-12-31', allowed, wayBack, maxKm = Infinity, signal, isTold } = setback
   const { today } = glance
   const isRuledOut = !allowsRuns(allowed) && day < over
   // A runner who keeps to the plan still mustn't run today, unless only a check-in speaks against it.
@@ -256,8 +180,8 @@ function limitsBy(setback: Setback, glance: Glance, day: DateKey): Limits {
   const back = isRuledOut && soon < over ? soon : over
   if (day < back) return { allowed, maxKm: firstKm }
   const days = daysBetween(back, day)
-  /** The way back takes at most twice as long as the setback. */
-  const most = 2 * daysBetween(from, back)
+  // The way back takes at most twice as long as the setback. Runners don't say how long they had been ill before.
+  const most = isTold ? Infinity : 2 * daysBetween(from, back)
   return {
     allowed: days < Math.min(easyDays, most) ? 'less' : 'all',
     maxKm: days < Math.min(limitedDays, most) ? Math.min(firstKm + days, maxKm) : Infinity,
@@ -277,30 +201,37 @@ export function limitsOn(glance: Glance, day = glance.today): Limits {
 const currentSetbacks = memoize((glance) => {
   const isLimiting = (setback: Setback) => {
     const { allowed, maxKm } = limitsBy(setback, glance, glance.today)
-    return isStopped(glance) ? !allowsRuns(allowed) : allowed !== 'all' || maxKm < Infinity
+    return mayRun(glance) ? allowed !== 'all' || maxKm < Infinity : !allowsRuns(allowed)
   }
   return setbacks(glance).filter(isLimiting)
 })
 
 /** Why the runner should train less today. Somebody who keeps to the plan isn't asked again on the way back. */
 export function bodySignals(glance: Glance): Signal[] {
-  const signals = currentSetbacks(glance).map(({ over, signal }) => ({
+  const signals = currentSetbacks(glance).map(({ over, wayBack, signal }) => ({
     ...signal,
-    until: over && shiftDateKey(over, WAYS_BACK.break.limitedDays),
+    until: over && wayBack !== 'onlyEasy' ? shiftDateKey(over, WAYS_BACK.break.limitedDays) : undefined,
   }))
   return [...new Map(signals.map((signal) => [signal.about, signal])).values()]
 }
 
-const isStopped = (glance: Glance): boolean => !allowsRuns(limitsOn(glance).allowed)
-
 /** Whether the body lets the runner run at all */
-export const mayRun = (glance: Glance): boolean => !isStopped(glance) && !glance.complaint.dangers.length
+export const mayRun = (glance: Glance): boolean => allowsRuns(limitsOn(glance).allowed)
+
+const PLANNED_DAYS = 14
+/** The last day without anything hard because of what the runner told the coach; undefined if there is none */
+export const easyUntil = (glance: Glance): DateKey | undefined =>
+  datesFrom(glance.today, PLANNED_DAYS)
+    .filter((day) =>
+      setbacks(glance).some((one) => one.isTold && limitsBy(one, glance, day).allowed !== 'all'),
+    )
+    .at(-1)
 
 export const limitSituations = {
-  /** Injuries or pain rule out running today. */
-  stopped: isStopped,
-  /** Less training because of a break, or after an illness or a danger */
+  /** The runner mustn't run today. */
+  stopped: (glance: Glance) => !mayRun(glance),
+  /** Nothing hard yet, after a break, an illness or an injury that is over */
   returning: (glance: Glance) =>
     limitsOn(glance).allowed === 'less' &&
-    currentSetbacks(glance).some(({ wayBack }) => ['break', 'illness', 'cold'].includes(wayBack)),
+    currentSetbacks(glance).some(({ over }) => over && over <= glance.today),
 }

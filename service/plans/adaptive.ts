@@ -237,10 +237,11 @@ function stateOf(situation: Situation) {
   const forbidding = bodySignals(glance).filter(
     (one) => isForbidding(one) && situation.signals.every(({ about }) => about !== one.about),
   )
-  const signals = [...forbidding, ...situation.signals].map(({ code, title, detail }) => ({
+  const signals = [...forbidding, ...situation.signals].map(({ code, title, detail, allowed }) => ({
     code,
     title,
     detail,
+    allowed,
   }))
   const summaryLine = signals.map(({ title }) => title).join('，')
   const days = daysShown(situation)

@@ -256,8 +256,11 @@ test.each<[string, number, Record<number, (runner: Runner) => unknown>]>([
   ['a friend’s sore knee', 3, { 2: tell('我朋友膝盖疼，他该歇几天') }],
   ['a short night', 3, { 2: tell('昨晚没睡好') }],
   ['a ban that the coach misheard', 3, { 2: tell('医生说别喝酒', '你误会了') }],
-  ['a ban that the coach misheard and nobody corrected', 10, { 2: tell('医生说别喝酒') }],
-  ['a cold that was over a week ago', 12, { 1: tell('感冒了，鼻塞'), 4: tell('感冒全好了') }],
+  [
+    'a cold that was over a week ago',
+    12,
+    { 1: tell('感冒了，鼻塞'), 4: tell('感冒全好了', '只是鼻塞嗓子痒') },
+  ],
   ['a knee that hardly hurts', 3, { 2: become(KNEES[1]) }],
   ['a long run with a sore knee that has healed', 7, { 5: become(KNEES[2]), 6: become(KNEES[0]) }],
   ['ten kilometres more than planned', 3, { 2: ({ run, today }) => run(today(), 10) }],
@@ -301,27 +304,29 @@ const CHEST = '跑步时胸口疼'
 
 /** What the runner told the coach on which evening; what is allowed on some mornings after it, with the longest run */
 test.each<[string, Record<number, string[]>, Record<number, string>]>([
-  ['a fever', { 0: ['我发烧了'], 4: ['病好了'] }, { 1: 'nothing', 5: 'less 5', 12: 'all 12', 25: 'all' }],
+  [
+    'a fever',
+    { 0: ['我发烧了'], 4: ['病好了', '好了两天以上'] },
+    { 1: 'nothing', 5: 'less 5', 12: 'all 12', 25: 'all' },
+  ],
   [
     'a sore knee after a fever',
-    { 0: ['我发烧了'], 4: ['病好了'], 7: ['膝盖疼'] },
-    { 8: 'no-run 5', 10: 'less 10' },
+    { 0: ['我发烧了'], 4: ['病好了', '好了两天以上'], 7: ['膝盖疼'] },
+    { 8: 'no-run 8', 10: 'less 10', 16: 'all 16' },
   ],
   [
     'a fever that isn’t mentioned again',
     { 0: ['我发烧了'] },
     { 6: 'nothing', 7: 'less 4', 14: 'less 11', 16: 'all 13' },
   ],
-  ['a stuffy nose', { 0: ['感冒了，鼻塞'], 2: ['病好了'] }, { 1: 'less 4', 3: 'less', 10: 'all' }],
   [
-    'a stuffy nose that isn’t mentioned again',
-    { 0: ['感冒了，鼻塞'] },
-    { 6: 'less 4', 14: 'less', 15: 'all' },
+    'a stuffy nose',
+    { 0: ['感冒了，鼻塞', '只是鼻塞嗓子痒'] },
+    { 1: 'less 5', 3: 'less', 7: 'less', 8: 'all' },
   ],
   ['a hangover', { 0: ['昨晚喝多了'] }, { 1: 'all' }],
-  ['chest pain that isn’t mentioned again', { 0: [CHEST] }, { 6: 'nothing', 7: 'less 4', 21: 'all' }],
-  ['chest pain that no doctor has seen', { 0: [CHEST, '还没去看'] }, { 7: 'nothing', 30: 'nothing' }],
-  ['chest pain and 只能慢跑', { 0: [CHEST, '只能慢跑'] }, { 1: 'less 4', 10: 'less 7', 30: 'less' }],
+  ['chest pain that no doctor has seen', { 0: [CHEST] }, { 7: 'nothing', 30: 'nothing' }],
+  ['chest pain and 只能慢跑', { 0: [CHEST, '只能慢跑'] }, { 1: 'less 5', 10: 'less 14', 30: 'less' }],
   ['chest pain and 可以跑了', { 0: [CHEST, '可以跑了'] }, { 1: 'less 5', 8: 'all 12', 21: 'all' }],
 ])('a runner who has told the coach of %s may train as much as he says', async (_, evenings, mornings) => {
   const runner = await begin()

@@ -4,6 +4,9 @@ import { forecastOver } from '../figures/ability.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { sampleId } from '../people.ts'
+import { startConversation } from '../../tests/support/coach.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { createWorld } from '../world.ts'
 import { readCapability } from '../../src/visuals/capability-curve/capability.ts'
 import { capabilityDecision } from '../../src/visuals/capability-curve/goal-tiers.ts'
@@ -23,6 +26,23 @@ test('pictures show the same predicted race time and the same readiness as the p
 
   const { score } = readReadiness(readinessPicture.draw(glance)!)
   expect(score!.value).toBe(Math.round(bodyStatusOf(world, glance.userId).readiness!.score!))
+})
+
+test('the picture of readiness begins with recent nights, and recommends no hard training to somebody with a fever', async () => {
+  const { world, ...service } = await startOwnService()
+  const draw = () => readinessPicture.draw(glanceAt(world, sampleId.veteran))!
+  // One of the two watches has lost its login.
+  const binding = { bound: true, authState: 'AUTHORIZED' }
+  await clientFor(service, 'veteran')('POST', '/sample/device', {
+    person: 'veteran',
+    vendor: 'huawei',
+    binding,
+  })
+  expect(draw().metrics.map(({ key }) => key)).toEqual(['resting_hr', 'sleep', 'hrv'])
+
+  expect(draw().headline).toMatch(/^今天/)
+  startConversation(world, 'veteran')('我发烧了')
+  expect(draw().headline).toBe('夜里的数据都在这里')
 })
 
 test('only a runner who may run gets the picture that plans how much to run', () => {

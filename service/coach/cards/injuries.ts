@@ -3,6 +3,7 @@ import type { InjuryStatus } from '../../../src/lib/api/injuries.ts'
 import { injuryStatusLabel, mayRunWith } from '../../../src/training/body/injury.ts'
 import { injuriesOf, isSameSite, type Injury } from '../../body/injuries.ts'
 import { openInjuries } from '../../figures/body.ts'
+import { openComplaints } from '../../figures/complaint.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { people } from '../../people.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
@@ -17,8 +18,7 @@ const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draft
 /** Whether the card proposes 停练, to match the answer if that forbids running */
 const mustStop = (glance: Glance) =>
   saysCannotRun(glance) ||
-  glance.complaint.isSwollen ||
-  glance.complaint.dangers.some(({ stops }) => stops !== 'while-ill') ||
+  openComplaints(glance).some(({ trouble }) => trouble !== 'while-ill' && trouble !== 'while-hurting') ||
   !mayRunWith([{ status: 'REDUCED', painScore: glance.parsed.painScore }])
 
 /** A question alone leads to an answer, not to a record. */

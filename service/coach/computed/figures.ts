@@ -19,9 +19,10 @@ import {
   sleepFigures,
 } from '../../figures/body.ts'
 import { easyHeartFigures } from '../../figures/easy-heart.ts'
-import { memoize, type Danger, type Glance } from '../../figures/glance.ts'
+import { complaintMeant, type Complaint } from '../../figures/complaint.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
 import { hoursFigures } from '../../figures/hours.ts'
-import { easyUntilOf, limitSituations } from '../../figures/limits.ts'
+import { easyUntil, limitSituations } from '../../figures/limits.ts'
 import {
   aheadFigures,
   nextFigures,
@@ -101,28 +102,22 @@ function soFar(glance: Glance): string {
   return parts.filter(Boolean).join('，')
 }
 
-/** The danger that a warning quotes: of the most serious ones what was just reported, or else what was reported first */
-export function dangerMeant({ complaint, now }: Glance): Danger | undefined {
-  const { dangers } = complaint
-  return dangers.find(({ stops, at }) => stops === dangers[0]!.stops && at === now.getTime()) ?? dangers[0]
-}
-
 /** Where somebody who hasn't seen a doctor yet should go */
-function placeToGo({ script }: Danger): string {
+function placeToGo({ script }: Complaint): string {
   if (scriptWithId(script).stops === 'until-emergency') return '现在就去急诊，又难受起来就打 120'
   if (isOfTheHeart(script)) return '今天就去，又难受起来就打 120'
   return /bone|joint|pop/.test(script) ? '今天就去拍片子，疼得厉害就去急诊' : '今天就去，更难受了就去急诊'
 }
 
 function dangerFigures(glance: Glance) {
-  const danger = dangerMeant(glance)
+  const danger = complaintMeant(glance)
   return danger ? { said: danger.said, go: placeToGo(danger) } : {}
 }
 
 /** After an illness or a danger, the last day without anything hard, if that is after this week */
-function easedFigures({ complaint, today }: Glance) {
-  const easyUntil = easyUntilOf(complaint) ?? ''
-  return { until: easyUntil >= shiftDateKey(mondayOf(today), 7) && monthDayInSentence(easyUntil) }
+function easedFigures(glance: Glance) {
+  const last = easyUntil(glance)
+  return last && last >= shiftDateKey(mondayOf(glance.today), 7) ? { until: monthDayInSentence(last) } : {}
 }
 
 /** The forecast for the distance that a question names, unless the next race has the same */
@@ -208,11 +203,10 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...changeSituations,
   ...bodySituations,
   ...limitSituations,
-  /** 只能慢跑 was weeks ago, so the card about that danger asks again. */
-  onlyEasySoFar(glance) {
-    const { danger, answer } = glance.complaint.settled ?? {}
-    return answer === 'only-easy' && dangerMeant(glance)?.at === danger!.at
-  },
+  /** A question card below the answer asks about what the runner has complained of. */
+  asksAboutBody: (glance) => complaintMeant(glance) !== undefined,
+  /** The doctor's last answer was 只能慢跑. */
+  onlyEasySoFar: (glance) => complaintMeant(glance)?.wayBack === 'onlyEasy',
   inTheOpen: ({ readers }) => readers !== null,
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => managesTeam(team, userId)),
   /** Sessions wait for the runner's yes. */

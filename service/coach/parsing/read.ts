@@ -2,9 +2,10 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-question.ts'
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
-import { isIll, isWell, painCourseOf, painScoreOf, siteNamed } from './body.ts'
+import { courseOf, painScoreOf, siteNamed, speaksOfIllness } from './body.ts'
 import { distanceIn, kindIn, measureIn, requestedFigureIn, sportIn, unitIn } from './named.ts'
 import { normalizeQuestion } from './plain.ts'
+import { wordsOfNow } from './reported.ts'
 import { shapeOf } from './shape.ts'
 import { peopleNamedIn, type KnownPerson } from './who.ts'
 import { ownWords, perhapsOwnWords } from './whose.ts'
@@ -40,6 +41,8 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
   const names = known.flatMap(({ id, names: own }) => (who.mates.includes(id) ? own : []))
   const own = ownWords(text, names)
   const ofBody = own || text
+  const ofNow = wordsOfNow(ofBody)
+  const course = courseOf(ofNow)
   const yes = (words: RegExp, said = rest) => words.test(said) || null
   return {
     ...EMPTY_QUESTION,
@@ -65,8 +68,8 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     last: Number(/最近(\d+)(?:次|场|个)/.exec(text)?.[1]) || null,
     wrong: WRONG_HEART.test(text) ? 'heart' : WRONG_LAPS.test(text) ? 'laps' : null,
     site: siteNamed(ofBody),
-    course: painCourseOf(ofBody),
-    isIll: isIll(ofBody) || (isWell(ofBody) ? false : null),
+    course,
+    isIll: (speaksOfIllness(ofNow) && course !== 'better' && course !== 'healed') || null,
     painScore: painScoreOf(ofBody),
   }
 }

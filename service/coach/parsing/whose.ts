@@ -24,7 +24,7 @@ const namesOthers = (part: string, names: readonly string[]): boolean =>
   OF_OTHERS.test(names.reduce((rest, name) => rest.replaceAll(name.toLowerCase(), 'P'), part.toLowerCase()))
 
 /** 发烧能跑步吗 帮朋友问的 */
-const ASKS_FOR_OTHERS = /[帮替](?!我|忙)[^，。！？,\s]{1,6}问/
+const ASKS_FOR_OTHERS = /[帮替](?!我?[问忙])[^，。！？,\s]{1,6}问/
 
 /** Without the parts about other people: 我最近胸闷 of 我爸去年心梗，我最近胸闷. A part that names nobody goes on about the same person. */
 export function ownWords(text: string, names: readonly string[] = []): string {

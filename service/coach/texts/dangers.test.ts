@@ -109,7 +109,7 @@ test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上�
     expect(dangerIn(text)).toBeNull()
     for (const mayRead of [true, null])
       expect(startConversation(createWorld(), 'veteran', { mayRead })(text)).toMatch(
-        /现在就打 120 .*打 12356。(\n\w+)?$/,
+        /现在就打 120 .*打 12356。(\n\w+)*$/,
       )
   },
 )

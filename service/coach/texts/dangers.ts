@@ -1,5 +1,5 @@
-import { isWell } from '../parsing/body.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
+import { withoutDenied, withoutSupposed } from '../parsing/reported.ts'
 import { ownWords } from '../parsing/whose.ts'
 import { scripts, type Script } from './scripts.ts'
 
@@ -35,35 +35,18 @@ const dangers = scripts.flatMap((script) =>
   script.hears ? [{ script, rules: script.hears.map(ruleOf) }] : [],
 )
 
-/** 不疼, 也没麻; 会不会晕, 怕心慌, 怎么预防中暑, 如果晕倒了: denied, feared or supposed. 跑完胸闷会不会有事 does report 胸闷. */
-const NOT_SO = [
-  /(也|都|又|并)?(不|没有?)(怎么|太|觉得|什么)?(胸口?|头|腿)?(疼|痛|闷|晕|麻|肿|烫|发热|发烧|喘|慌|红|青|黑|难受|吐|出血|[尿咳]血|血尿|瘸|一瘸一拐)/g,
-  /(?<![^\s，。！？,])(?!医|大夫|诊断)[^\s，。！？,]*(预防|避免|防止|怎么防)[^\s，。！？,]*/g,
-  /(会不会|会(?=.{1,6}吗)|(?<!不)怕(?!是)|担心|万一|如果|要是|为什么有?的?人会?|听说|新闻|梦见|引起|导致)[^\s，。！？,]*/g,
-]
 /** 胸口不疼了, 心不慌了 still report a danger: such trouble needs a doctor even if it has passed. */
 const HEART_IS_CALM =
   /(?<=(胸|(?<!放)心)[^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
-export const isCalmed = (text: string): boolean => text.search(HEART_IS_CALM) >= 0
 /** Quotes from books and the names of sessions aren't the runner's own words. */
 const QUOTED = /「[^」]*」/g
 
-/** Leaves out what is only supposed: 怎么预防, 会不会影响比赛 */
-export const withoutHypotheticals = (text: string): string =>
-  NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
-
-function reportedIn(text: string): Script[] {
-  const reported = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
-  // 中暑已经好了 reports none, but a doctor has to see what needs one, even if it has passed.
-  const isOver = isWell(text)
-  return dangers.flatMap(({ script, rules }) =>
-    !(isOver && script.stops === 'until-well') &&
+const reportedIn = (text: string): Script[] =>
+  dangers.flatMap(({ script, rules }) => {
     // Somebody who is afraid of harming themselves is in danger now, so fears count here.
-    rules.some((rule) => rule(script.id === 'danger-life' ? text : reported))
-      ? script
-      : [],
-  )
-}
+    const reported = script.id === 'danger-life' ? text : withoutDenied(withoutSupposed(text))
+    return rules.some((rule) => rule(reported)) ? script : []
+  })
 
 const plain = (question: string): string =>
   normalizeQuestion(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')

@@ -39,8 +39,8 @@ export interface Script {
   /** Leads to fast, long or additional running: runners who are hurt or just back from a break usually have to wait. */
   strains?: boolean
   /**
-   * The id of a script. After reporting this, runners hear that script instead of anything that may lead to running,
-   * until this is over or taken back.
+   * A row of `TROUBLES`, which is also the id of a script. After reporting this, runners hear that script instead of
+   * anything that may lead to running, until it is over.
    */
   stops?: string
   /** May lead to running, so runners who are in danger or ill usually get a warning instead */

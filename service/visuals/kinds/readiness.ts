@@ -5,6 +5,7 @@ import { tierOf } from '../../../src/training/stamina/stamina-model.ts'
 import { metricOf, METRICS } from '../../body/recovery.ts'
 import { bodyStatusOf } from '../../body/status.ts'
 import { activitiesOf, type Glance } from '../../figures/glance.ts'
+import { limitsOn } from '../../figures/limits.ts'
 import { round } from '../../numbers.ts'
 import { dailyLoadsUntil } from '../../training/loads.ts'
 import { injuryContext } from '../injury.ts'
@@ -22,9 +23,9 @@ const MESSAGES = {
 
 const KEYS: Record<string, string> = { 'resting-heart-rate': 'resting_hr' }
 const ORDER = ['hrv', 'resting_hr', 'sleep']
-/** Metrics without any nights come last. */
-const orderOf = ({ key, series }: { key: string; series: readonly unknown[] }) =>
-  ORDER.indexOf(key) + (series.length ? 0 : ORDER.length)
+/** Metrics without any nights, or without recent ones, come last. */
+const orderOf = ({ key, state, series }: { key: string; state: string; series: readonly unknown[] }) =>
+  ORDER.indexOf(key) + (series.length && state !== 'STALE' ? 0 : ORDER.length)
 /** A higher resting heart rate is worse, so it counts as a negative deviation. */
 const signOf = (key: string) => (key === 'resting_hr' ? -1 : 1)
 
@@ -48,6 +49,7 @@ function nightMetrics({ world, userId }: Glance) {
         sd,
         series: nights.map(({ date, value }) => ({ date, value, z: z(value) })),
         source: providerName(metric.provider),
+        state: metric.state,
       },
     ]
   }).sort((one, other) => orderOf(one) - orderOf(other))
@@ -61,7 +63,8 @@ export default {
     const metrics = nightMetrics(glance)
     if (!readiness && !metrics.length) return null
     const injury = injuryContext(glance)
-    const message = readiness ? MESSAGES[tierOf(readiness.score)] : '夜里的数据都在这里'
+    const isFit = limitsOn(glance).allowed === 'all'
+    const message = readiness && isFit ? MESSAGES[tierOf(readiness.score)] : '夜里的数据都在这里'
     return {
       headline: injury ? `${injury.site}还没好，别上强度` : message,
       method:

@@ -201,10 +201,11 @@ export const aiPlanApi = {
 /** A reason to change the coming days */
 export interface AdaptiveSignal {
   /**
-   * Why training should be easier. Two codes rule out today's training, because of what the runner told the coach:
-   * `FORBIDDEN` all of it, `NO_RUNS` running, lifting and jumping.
+   * Why training should be easier. `FORBIDDEN` rules out today's training, because of what the runner told the coach.
    */
   code: string
+  /** What `FORBIDDEN` leaves: everything but running, lifting and jumping. If missing, it leaves nothing. */
+  allowed?: 'no-run' | null
   title: string
   detail?: string | null
 }

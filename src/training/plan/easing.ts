@@ -3,12 +3,6 @@ import { adaptivePlanApi, planKeys, type AdaptiveSignal } from '@/lib/api/genera
 import { useRead } from '@/lib/requests/read'
 import type { AllowedTraining } from '../body/injury'
 
-/** What is left of today's training, by the code of the coach's signal */
-const ALLOWED_BY_COACH: Readonly<Record<string, AllowedTraining>> = {
-  FORBIDDEN: 'nothing',
-  NO_RUNS: 'no-run',
-}
-
 /** The coach rules out some of today's training, because of what the runner told him. */
 export interface Prohibition {
   allowed: AllowedTraining
@@ -16,10 +10,10 @@ export interface Prohibition {
   reason: string
 }
 
-function prohibitionOf({ code, title, detail }: AdaptiveSignal): Prohibition | [] {
-  const allowed = ALLOWED_BY_COACH[code]
-  return allowed ? { allowed, reason: [detail, title].filter(Boolean).join('，') } : []
-}
+const prohibitionOf = ({ code, allowed, title, detail }: AdaptiveSignal): Prohibition | [] =>
+  code === 'FORBIDDEN'
+    ? { allowed: allowed ?? 'nothing', reason: [detail, title].filter(Boolean).join('，') }
+    : []
 
 /** Easier days that the coach suggests. Until the runner accepts them, the plan stays as it is. */
 export function useSuggestedEasing(when?: MaybeRefOrGetter<boolean>) {
@@ -27,6 +21,7 @@ export function useSuggestedEasing(when?: MaybeRefOrGetter<boolean>) {
     data: state,
     isLoading,
     isFetched,
+    refetch,
   } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
     mayBeNone: true,
     when,
@@ -39,6 +34,7 @@ export function useSuggestedEasing(when?: MaybeRefOrGetter<boolean>) {
   const trigger = computed(() => state.value?.trigger ?? null)
   return {
     isLoading,
+    refetch,
     hasFailed: computed(() => isFetched.value && state.value === undefined),
     pending,
     trigger,
