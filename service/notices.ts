@@ -1,7 +1,9 @@
 import type { AppNotification } from '../src/lib/api/notifications.ts'
+import type { NoticeType } from '../src/inbox/notices/kinds.ts'
+import { asksForAnswer } from '../src/inbox/notices/notice.ts'
 import { worldPart, type World } from './world.ts'
 
-type Notice = Pick<AppNotification, 'type' | 'title' | 'content'> & { senderId?: number }
+export type NewNotice = Pick<AppNotification, 'title' | 'content'> & { type: NoticeType; senderId?: number }
 
 interface Inbox {
   /** Unsorted. Notices with a future date appear when their time comes. */
@@ -25,16 +27,12 @@ export function inboxOf(world: World, userId: number): Inbox {
  * Nobody gets a notice about what they did themselves. Titles use plain terms; the client replaces them for runners who
  * chose the themed ones.
  */
-export function notify(world: World, userId: number, notice: Notice) {
+export function notify(world: World, userId: number, notice: NewNotice) {
   if (notice.senderId === userId) return
   const createdAt = world.now().toISOString()
   const id = inboxes(world).nextId++
   inboxOf(world, userId).notices.push({ ...notice, id, isRead: false, createdAt, sortAt: createdAt })
 }
-
-/** Invitations to a team or one of its sessions, and join requests, wait for an answer, however old they are. */
-const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
-const awaitsAnswer = ({ type, isRead }: AppNotification) => !isRead && ASKING.includes(type)
 
 /** Removes notices whose subject is gone, such as a deleted account or message. */
 export function dropNotices(world: World, isOver: (notice: AppNotification) => boolean) {
@@ -42,27 +40,27 @@ export function dropNotices(world: World, isOver: (notice: AppNotification) => b
     inbox.notices = inbox.notices.filter((notice) => !isOver(notice))
 }
 
-/** Notices that wait for an answer come first, then all others; both with the newest first. */
+/** Notices that wait for an answer come first, however old they are, then all others; both with the newest first. */
 export function noticesOf(world: World, userId: number): AppNotification[] {
   const now = world.now().toISOString()
   return inboxOf(world, userId)
     .notices.filter(({ createdAt }) => createdAt <= now)
     .sort(
       (one, other) =>
-        Number(awaitsAnswer(other)) - Number(awaitsAnswer(one)) ||
+        Number(asksForAnswer(other)) - Number(asksForAnswer(one)) ||
         other.createdAt.localeCompare(one.createdAt) ||
         other.id - one.id,
     )
 }
 
 export function markAllNoticesRead(world: World, userId: number) {
-  for (const notice of noticesOf(world, userId)) notice.isRead ||= !awaitsAnswer(notice)
+  for (const notice of noticesOf(world, userId)) notice.isRead ||= !asksForAnswer(notice)
 }
 
 /** Marks an invitation or a join request as read in every inbox, because it is settled. */
 export function markQuestionAnswered(
   world: World,
-  type: string,
+  type: NoticeType,
   field: 'id' | 'requestId',
   answered: number,
 ) {

@@ -42,7 +42,7 @@ test('on a phone, two questions about a run go into one conversation, and typed 
   const ask = page.getByRole('main').getByText('问Orv教练')
   await ask.click()
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
-  await expect(docked(page)).toContainText(/我 · \d+月\d+日/)
+  await expect(docked(page)).toContainText(/我 · .*\d+月\d+日/)
   expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const turns = await page.getByRole('article').count()

@@ -38,6 +38,7 @@ test('a new runner binds a watch, and its runs appear in the records', async ({ 
   await page.goBack()
   await page.getByRole('button', { name: '训练', exact: true }).click()
   await expect(page.locator('[data-record^="activity-"]').first()).toBeVisible()
+  await expect(notice(page, '高驰官方授权已绑定')).toBeHidden({ timeout: 15_000 })
 })
 
 test('a sync in the background reports its end, even if the dialog was closed', async ({ page }) => {

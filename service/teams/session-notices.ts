@@ -1,7 +1,7 @@
 import type { TeamPlanVariant, TrainSet } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { assignedPlanVariant } from '../../src/training/entries/team-plans.ts'
-import { inboxOf, notify } from '../notices.ts'
+import { inboxOf, notify, type NewNotice } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
 import { sessionSummary } from './session-summary.ts'
@@ -11,7 +11,7 @@ import { managersOf, type Team } from './teams.ts'
 const nameOf = ({ details }: TrainSet) => details?.name ?? null
 
 type Summary = ReturnType<typeof sessionSummary>
-type Tell = (userId: number, notice: { type: string; title: string; content?: object }) => void
+type Tell = (userId: number, notice: Pick<NewNotice, 'type' | 'title'> & { content?: object }) => void
 
 const notifierFor =
   (world: World, { id: teamId, name: teamName, members }: Team, where: object, senderId: number): Tell =>
@@ -124,7 +124,7 @@ function notifyManagers(
   world: World,
   team: Team,
   session: TrainSet,
-  notice: { senderId: number; type: string; title: string; content: object },
+  notice: NewNotice & { content: object },
 ) {
   const where = { teamId: team.id, teamName: team.name, date: session.date, trainSetId: session.id }
   for (const { userId } of managersOf(world, team))

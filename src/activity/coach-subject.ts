@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { DockRequest } from '@/coach/docked/open'
 import { isUnderReview } from '@/lib/host/review'
 import { personName } from '@/lib/person-name'
-import { monthDayLabel } from '@/lib/time'
+import { monthDayWithYear } from '@/lib/time'
 import { activityTitle } from '@/training/activity/title'
 import { dayOfActivity, useOtherPerson, useSubject, type Activity } from '@/training/reading'
 
@@ -21,6 +21,6 @@ export function useCoachSubject(activity: () => Activity | undefined) {
     // The runner's own activity needs no label: the coach's panel shows its name.
     if (!teamId) return { about }
     const owner = personName(person.value) || '队友'
-    return { about, label: [owner, monthDayLabel(dayOfActivity(run)), activityTitle(run)].join(' · ') }
+    return { about, label: [owner, monthDayWithYear(dayOfActivity(run)), activityTitle(run)].join(' · ') }
   })
 }

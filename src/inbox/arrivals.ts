@@ -8,6 +8,7 @@ import {
 import { innerPages, type PageKey, type ViewKey } from '@/lib/navigation'
 import { publishNews } from '@/lib/news'
 import { invalidate, useRead } from '@/lib/requests/read'
+import { kindOf } from './notices/kinds'
 import { contentOf, idIn } from './notices/notice'
 import { invalidateNoticeList, invalidateNotices, useUnreadCount } from './reading'
 
@@ -19,18 +20,6 @@ export interface OnScreen {
   view: ViewKey
   over: { page: PageKey; id?: number } | null
 }
-
-type NewsKind = 'training' | 'teams' | 'injuries'
-const NEWS_OF: Record<string, NewsKind> = {
-  TRAIN: 'training',
-  PLAN_READY: 'training',
-  TEAM_PLAN_JOINED: 'training',
-  TEAM_PLAN_CHANGED: 'training',
-  TEAM_PLAN_DECLINED: 'training',
-  TEAM_INJURY: 'injuries',
-}
-const newsOf = ({ type }: AppNotification): NewsKind | undefined =>
-  NEWS_OF[type] ?? (type.startsWith('TEAM_') ? 'teams' : undefined)
 
 /** Whether the runner is already looking at the run or plan that the notice is about */
 function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): boolean {
@@ -58,7 +47,8 @@ export function useArrivals(onScreen: () => OnScreen) {
     const arrived = page.records.filter(({ id, isRead }) => id > before && !isRead)
     const isOneGone = earlier?.records.some(({ id }) => !page.records.some((notice) => notice.id === id))
     if (arrived.length || isOneGone) void invalidateNoticeList()
-    for (const subject of new Set(arrived.map(newsOf))) if (subject) publishNews(subject, 'any')
+    for (const subject of new Set(arrived.map((notice) => kindOf(notice).news)))
+      if (subject) publishNews(subject, 'any')
     const seen = arrived.filter((notice) => isSeen(notice, onScreen()))
     if (!seen.length) return
     await Promise.allSettled(seen.map(({ id }) => notificationApi.markRead(id)))

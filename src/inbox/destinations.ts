@@ -10,6 +10,7 @@ import { openLibraryThought } from '@/library/thoughts/open'
 import { openSegmentReport } from '@/segments/open'
 import { openTeam, openTeamPlan } from '@/teams/open'
 import { readOwnTeams } from '@/training/teams/own-teams'
+import { isKnownType, type NoticeType } from './notices/kinds'
 import { asksForAnswer, contentOf, idIn, type NoticeContent } from './notices/notice'
 
 /**
@@ -96,7 +97,7 @@ const toGrowth = (): Destination => (desk) => {
   openGrowth()
 }
 
-const DESTINATIONS: Record<string, (content: NoticeContent) => Destination | null> = {
+const DESTINATIONS: Record<NoticeType, (content: NoticeContent) => Destination | null> = {
   TEAM_ACTIVITY_UPLOADED: toRun,
   TEAM_PLAN_JOINED: toSession,
   TEAM_PLAN_CHANGED: toSession,
@@ -116,9 +117,9 @@ const DESTINATIONS: Record<string, (content: NoticeContent) => Destination | nul
   LIBRARY_THOUGHT: toThought,
   PLAN_READY: toPlan,
   SEGMENT_WEEKLY: toSegmentReport,
-  ...(!GROWTH_OFFLINE && { GROWTH_BREAKTHROUGH: toGrowth }),
+  GROWTH_BREAKTHROUGH: GROWTH_OFFLINE ? () => null : toGrowth,
 }
 
 /** Null if there is nothing to open, as for notices that still wait for an answer in the inbox */
 export const destinationOf = (notice: AppNotification): Destination | null =>
-  asksForAnswer(notice) ? null : (DESTINATIONS[notice.type]?.(contentOf(notice)) ?? null)
+  isKnownType(notice.type) && !asksForAnswer(notice) ? DESTINATIONS[notice.type](contentOf(notice)) : null

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import type { AppNotification } from '@/lib/api/notifications'
 import { readStored, writeStored } from '@/lib/storage'
+import { kindOf } from './notices/kinds'
 import { invitesToSession } from './notices/notice'
 
 /** Whether the inbox opens by itself for urgent notices, and up to which notice the runner has seen them */
@@ -30,23 +31,13 @@ export function markDigestPoppedThrough(userId: number, id: number) {
   changes.value += 1
 }
 
-const URGENT = [
-  'TEAM_PLAN_JOINED',
-  'TEAM_JOIN_REQUEST',
-  'TEAM_INVITATION',
-  'TEAM_INJURY',
-  'TEAM_PLAN_DECLINED',
-  'TEAM_PLAN_CHANGED',
-  'TRAIN',
-]
-
 /**
  * The latest urgent notice that the runner hasn't seen; null if there is none, or if the inbox may not open by itself
  */
 export function nextDigestNotificationId(userId: number, notices: readonly AppNotification[]): number | null {
   if (!isNotificationDigestEnabled(userId)) return null
   const ids = notices
-    .filter(({ id, type, isRead }) => !isRead && id > poppedThrough(userId) && URGENT.includes(type))
+    .filter((notice) => !notice.isRead && notice.id > poppedThrough(userId) && kindOf(notice).isUrgent)
     .map(({ id }) => id)
   return ids.length ? Math.max(...ids) : null
 }

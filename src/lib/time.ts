@@ -331,9 +331,21 @@ export const roundedRatio = (a: number, b: number): number => (b > 0 ? wholeOrZe
 export const monthDayLabel = (key: DateKey): string =>
   `${Number(key.slice(5, 7))}月${Number(key.slice(8, 10))}日`
 
+/** 2024年 for a day that isn't in the current year, otherwise empty: what a date begins with if it may be old */
+export const otherYear = (key: DateKey, mark = '年', today = todayKey()): string =>
+  key.slice(0, 4) === today.slice(0, 4) ? '' : `${key.slice(0, 4)}${mark}`
+
+/** 3月7日; in another year 2024年3月7日 */
+export const monthDayWithYear = (key: DateKey, today = todayKey()): string =>
+  otherYear(key, '年', today) + monthDayLabel(key)
+
 /** 3 月 7 日, as it reads in a sentence */
 export const monthDayInSentence = (key: DateKey): string =>
   `${Number(key.slice(5, 7))} 月 ${Number(key.slice(8, 10))} 日`
+
+/** 3 月 7 日; in another year 2024 年 3 月 7 日 */
+export const monthDayWithYearInSentence = (key: DateKey, today = todayKey()): string =>
+  otherYear(key, ' 年 ', today) + monthDayInSentence(key)
 
 /** 3-07 */
 export const shortMonthDay = (key: DateKey): string => `${Number(key.slice(5, 7))}-${key.slice(8, 10)}`

@@ -1,7 +1,7 @@
 import {
   daysBetween,
   momentMillis,
-  monthDayLabel,
+  monthDayWithYear,
   toDateKey,
   weekdayIndex,
   WEEKDAY_SHORT_LABELS,
@@ -24,13 +24,7 @@ export function formatChatTime(
   const clock = zonedTimeOfDay(moment).slice(0, 5)
   const days = daysBetween(day, today)
   if (days <= 0) return withTime ? `今天 ${clock}` : clock
-  const inYear = day.slice(0, 4) === today.slice(0, 4)
-  const label =
-    days === 1
-      ? '昨天'
-      : days < 7
-        ? chatWeekday(day)
-        : `${inYear ? '' : `${day.slice(0, 4)}年`}${monthDayLabel(day)}`
+  const label = days === 1 ? '昨天' : days < 7 ? chatWeekday(day) : monthDayWithYear(day, today)
   return withTime ? `${label} ${clock}` : label
 }
 

@@ -2,7 +2,7 @@ import type { RunTogether } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
 import {
   momentMillis,
-  monthDayLabel,
+  monthDayWithYear,
   shiftDateKey,
   toDateKey,
   zonedTimeOfDay,
@@ -39,7 +39,7 @@ export function runAgainInviteNote({ startedAt, place, myDistanceKm }: RunTogeth
   const day = toDateKey(startedAt)
   const where = place?.trim() ? `在${place.trim()}` : ''
   const distance = chatDistanceText(myDistanceKm)
-  return `我们${day && monthDayLabel(day)}${where}一起跑了${distance && ` ${distance}`}`.slice(
+  return `我们${day && monthDayWithYear(day)}${where}一起跑了${distance && ` ${distance}`}`.slice(
     0,
     LONGEST_NOTE,
   )

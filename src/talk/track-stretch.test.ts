@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RunTogether } from '@/lib/api/friends'
 import { nextWeeklyRunSlot, runAgainInviteNote } from './run-together'
 import {
@@ -7,6 +7,9 @@ import {
   trackStretchText,
   type SampleRow,
 } from './track-stretch'
+
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00+08:00'))
+afterEach(() => void vi.useRealTimers())
 
 /** 5 km at 5:00, then one at 4:00 with a higher heart rate */
 const rows = Array.from({ length: 601 }, (_, at): SampleRow => {

@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DirectMessage } from '@/lib/api/talk'
 import { buildTranscriptItems, insertUnreadMarker, mergeChatMessages, mergeMessagesById } from './transcript'
+
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00+08:00'))
+afterEach(() => void vi.useRealTimers())
 
 const at = (id: number, time: string, userId = 1) => ({
   id,
@@ -10,6 +13,7 @@ const at = (id: number, time: string, userId = 1) => ({
 
 test('days and new messages get a heading, and messages that one author sends in quick succession are grouped', () => {
   const messages = [
+    { ...at(0, ''), createdAt: '2025-12-23T18:00:00+08:00' },
     at(1, '23T23:58'),
     at(2, '24T00:01'),
     at(3, '24T10:00'),
@@ -19,6 +23,8 @@ test('days and new messages get a heading, and messages that one author sends in
   ]
   const items = insertUnreadMarker(buildTranscriptItems(messages), 5)
   expect(items.map((item) => (item.type === 'message' ? item.groupPosition : item.label))).toEqual([
+    '2025年12月23日周二',
+    'single',
     '12月23日周三',
     'first',
     '12月24日周四',

@@ -1,5 +1,5 @@
 import type { ChatAttachment, DirectMessage, DiscussionReference, MessageKind } from '@/lib/api/talk'
-import { momentMillis, monthDayLabel, toDateKey, type DateKey } from '@/lib/time'
+import { momentMillis, monthDayWithYear, toDateKey, type DateKey } from '@/lib/time'
 import { sportLabel } from '@/training/workout/sport'
 import { chatWeekday, isSoonAfter } from './chat-time'
 
@@ -45,7 +45,7 @@ export const isRoomyMessage = (message: Omit<TranscriptMessage, 'id' | 'createdA
     (message.reference || (message.kind && ROOMY_KINDS.has(message.kind))),
   )
 
-const dayLabel = (day: DateKey) => `${monthDayLabel(day)}${chatWeekday(day)}`
+const dayLabel = (day: DateKey) => `${monthDayWithYear(day)}${chatWeekday(day)}`
 
 /** A nudge is a line of its own, so it belongs to no group. */
 const belongTogether = (one: TranscriptMessage | undefined, next: TranscriptMessage | undefined) =>

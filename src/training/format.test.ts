@@ -11,6 +11,7 @@ import {
   formatWeekdayShortDate,
   localDateOf,
   parseTimestampMs,
+  slashDateWithYear,
   weekdayName,
 } from './format'
 import { filterTrainingEntries, type FilterableEntry } from './entries/record-filters'
@@ -25,6 +26,12 @@ it('a date shows its year only if that isn’t the current one', () => {
   expect([formatEntryDate('2025-03-07'), formatEntryDate('2024-12-30')]).toEqual([
     '3月7日 周五',
     '2024年12月30日 周一',
+  ])
+  const both = ['2025-03-07', '2024-12-30']
+  expect(both.map((day) => slashDateWithYear(day))).toEqual(['3/7', '2024/12/30'])
+  expect(both.map((day) => formatShortDateTime(`${day}T08:05+08:00`))).toEqual([
+    '3/7 08:05',
+    '2024/12/30 08:05',
   ])
   expect(formatWeekdayShortDate('2025-03-07')).toBe('周五 3/7')
   expect([weekdayName('2025-3-7'), formatEntryDate('2025-3-7'), formatWeekdayShortDate('soon')]).toEqual([
@@ -45,6 +52,7 @@ it.each([
 })
 
 it('a date and time are shown in the runner’s time zone', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T12:00:00Z') })
   const moment = '2026-05-01T00:05:00Z'
   expect([formatShortDateTime(moment), localDateOf(moment)]).toEqual(['5/1 08:05', '2026-05-01'])
   setUserTimeZone('America/New_York')

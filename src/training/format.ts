@@ -2,8 +2,10 @@ import { formatClock, formatHoursClock } from '@/lib/durations'
 import {
   isDateKey,
   momentMillis,
-  monthDayLabel,
+  monthDayWithYear,
+  otherYear,
   toDateKey,
+  todayKey,
   WEEKDAY_SHORT_LABELS,
   weekdayIndex,
   zonedDateParts,
@@ -18,14 +20,15 @@ export const weekdayName = (key: DateKey): string =>
   isDateKey(key) ? `周${WEEKDAY_SHORT_LABELS[weekdayIndex(key)]}` : ''
 
 /** 3月7日 周五; in another year 2024年3月7日 周四 */
-export function formatEntryDate(key: DateKey, currentYear = zonedDateParts().year): string {
-  if (!isDateKey(key)) return key
-  const year = Number(key.slice(0, 4))
-  return `${year === currentYear ? '' : `${year}年`}${monthDayLabel(key)} ${weekdayName(key)}`
-}
+export const formatEntryDate = (key: DateKey, currentYear = zonedDateParts().year): string =>
+  isDateKey(key) ? `${monthDayWithYear(key, String(currentYear))} ${weekdayName(key)}` : key
 
 /** 3/7 */
 export const slashDate = (key: DateKey): string => key.slice(5).split('-').map(Number).join('/')
+
+/** 3/7; in another year 2024/3/7 */
+export const slashDateWithYear = (key: DateKey): string =>
+  isDateKey(key) ? otherYear(key, '/') + slashDate(key) : key
 
 /** 周五 3/7 */
 export const formatWeekdayShortDate = (key: DateKey): string =>
@@ -54,10 +57,14 @@ export const withMinusSigns = (text: string): string => text.replace(/(^|\s)-(?=
 export const formatShortDate = (text: string | null | undefined): string =>
   (text ?? '').replace(/^\d{4}-(\d\d)-(\d\d).*$/s, '$1/$2')
 
-/** 3/7 18:30; empty for an invalid time */
+/** 03/07; in another year than today, or than the day before it in the text, 2024/03/07 */
+export const formatShortDateWithYear = (key: DateKey | null | undefined, before = todayKey()): string =>
+  isDateKey(key) ? otherYear(key, '/', before) + formatShortDate(key) : (key ?? '')
+
+/** 3/7 18:30, in another year 2024/3/7 18:30; empty for an invalid time */
 export function formatShortDateTime(text: string | null | undefined): string {
   const time = zonedTimeOfDay(text ?? '').slice(0, 5)
-  return time && `${slashDate(toDateKey(text!))} ${time}`
+  return time && `${slashDateWithYear(toDateKey(text!))} ${time}`
 }
 
 /** The day on which something happened, in the runner's time zone */

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { comparisonQuestion, comparisonTitle, formatRepTime, repTimeDelta } from './rep-compare'
+
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00+08:00'))
+afterEach(() => void vi.useRealTimers())
 
 test.each([
   [42.3, '42.3 秒'],

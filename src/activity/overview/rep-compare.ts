@@ -1,6 +1,6 @@
 import type { RepComparison } from '@/lib/api/segments'
 import { formatClock } from '@/lib/durations'
-import { slashDate } from '@/training/format'
+import { slashDateWithYear } from '@/training/format'
 
 /** Texts that compare an interval session with an earlier one */
 
@@ -28,7 +28,7 @@ function factsOf({ track, repDistanceMeters, previousDate }: RepComparison) {
   const metres = repDistanceMeters ?? 0
   const isWholeKm = metres > 0 && metres % 1000 === 0
   return {
-    date: slashDate(previousDate),
+    date: slashDateWithYear(previousDate),
     place: track ? '同一条跑道' : '同一个地方',
     distance: isWholeKm ? `${metres / 1000} 公里` : `${Math.round(metres)} 米`,
   }

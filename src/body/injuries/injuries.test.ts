@@ -1,11 +1,14 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { InjuryEvent, InjuryPainReport, InjuryRecord } from '@/lib/api/injuries'
 import { setUserTimeZone } from '@/lib/time'
 import { injuryForm, injuryPayload, remainingNoteLength, siteOf, toggleSpot } from './injury-form'
-import { injuryAt, inkedSpots } from './injury-list'
+import { healedDatesText, injuryAt, injurySummaryText, inkedSpots } from './injury-list'
 import { injuryPainChart } from './pain-chart'
 import { injurySpots } from '@/training/body/sites'
 import { buildInjuryTimeline, describeInjuryEvent, injuryDetailChips, postRunPainSummary } from './timeline'
+
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00+08:00'))
+afterEach(() => void vi.useRealTimers())
 
 const injury = (changes: Partial<InjuryRecord> = {}): InjuryRecord => ({
   id: 1,
@@ -27,6 +30,16 @@ const report = (changes: Partial<InjuryPainReport> = {}): InjuryPainReport => ({
   activityDate: '2026-03-02',
   painPresent: true,
   ...changes,
+})
+
+test('the days of an injury have their year if it isn’t the current one', () => {
+  const datesText = (startedOn: string, recoveredOn: string) =>
+    healedDatesText(injury({ startedOn, recoveredOn }))
+  expect(datesText('2026-03-01', '2026-03-09')).toBe('03/01–03/09')
+  expect(datesText('2018-03-01', '2018-03-09')).toBe('2018/03/01–03/09')
+  // Eight years, not nine days
+  expect(datesText('2018-12-25', '2026-01-02')).toBe('2018/12/25–2026/01/02')
+  expect(injurySummaryText(injury({ startedOn: '2018-12-25' }))).toBe('2018/12/25 · 第 5 天')
 })
 
 test.each<[Partial<InjuryEvent>, string, string]>([

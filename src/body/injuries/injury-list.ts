@@ -1,6 +1,6 @@
 import type { InjuryRecord } from '@/lib/api/injuries'
 import { INJURY_TRAINING_STATUSES, worstFirst, worstInjury } from '@/training/body/injury'
-import { formatShortDate } from '@/training/format'
+import { formatShortDateWithYear } from '@/training/format'
 import { isSameSpot, type BodySpot, type InkedSpot } from '@/training/body/spots'
 import { injurySpots } from '@/training/body/sites'
 
@@ -10,12 +10,16 @@ export const isHealed = ({ status }: InjuryRecord): boolean => status === 'RECOV
 
 /** 12/16 · 第 9 天 · 痛感 5/10 */
 export const injurySummaryText = ({ startedOn, dayCount, painScore }: InjuryRecord): string =>
-  [formatShortDate(startedOn), `第 ${dayCount} 天`, typeof painScore === 'number' && `痛感 ${painScore}/10`]
+  [
+    formatShortDateWithYear(startedOn),
+    `第 ${dayCount} 天`,
+    typeof painScore === 'number' && `痛感 ${painScore}/10`,
+  ]
     .filter(Boolean)
     .join(' · ')
 
 export const healedDatesText = ({ startedOn, recoveredOn }: InjuryRecord): string =>
-  `${formatShortDate(startedOn)}–${formatShortDate(recoveredOn)}`
+  `${formatShortDateWithYear(startedOn)}–${formatShortDateWithYear(recoveredOn, startedOn)}`
 
 /**
  * Each spot has the colour of its injury's status. The worst injury comes first, because the map draws the first of

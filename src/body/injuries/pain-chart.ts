@@ -3,7 +3,7 @@ import type { InjuryRecord } from '@/lib/api/injuries'
 import type { DateKey } from '@/lib/time'
 import { PAIN_SEVERITY_OPTIONS } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
-import { formatShortDate, localDateOf } from '@/training/format'
+import { formatShortDateWithYear, localDateOf } from '@/training/format'
 
 /** How much an injury hurt from day to day, as reported in check-ins and after runs. */
 export interface PainChartGeometry {
@@ -55,7 +55,7 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
   const dots = scores.map(([day, score]) => ({
     cx: xOf(day),
     cy: yOf(score),
-    label: `${formatShortDate(day)} ${score} 分`,
+    label: `${formatShortDateWithYear(day)} ${score} 分`,
   }))
   return {
     width,
@@ -69,12 +69,12 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
     runs: painful.map(({ day, painSeverity }) => ({
       cx: xOf(day),
       severity: painSeverity ?? 1,
-      label: `${formatShortDate(day)} 跑完报疼${
+      label: `${formatShortDateWithYear(day)} 跑完报疼${
         painSeverity ? `（${optionLabel(PAIN_SEVERITY_OPTIONS, painSeverity)}）` : ''
       }`,
     })),
     yTicks: [10, 5, 0].map((score) => ({ y: yOf(score), label: String(score) })),
-    firstLabel: formatShortDate(first),
-    lastLabel: formatShortDate(last),
+    firstLabel: formatShortDateWithYear(first),
+    lastLabel: formatShortDateWithYear(last, first),
   }
 }

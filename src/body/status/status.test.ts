@@ -1,4 +1,4 @@
-import { describe, expect, it, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import type { ActivityFeedback } from '@/lib/api/activity-feedback'
 import type {
   BodySignal,
@@ -28,6 +28,9 @@ import {
 } from '@/training/stamina/readings'
 import { feedbackSummaryParts, runFeedbackSummary } from './summaries'
 import { describeWearableMetricState, healthSyncAlert } from './wearables'
+
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00+08:00'))
+afterEach(() => void vi.useRealTimers())
 
 const NOW = Date.parse('2026-03-10T12:00:00Z')
 const daysAgo = (days: number) => new Date(NOW - days * 86_400_000).toISOString()

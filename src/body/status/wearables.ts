@@ -1,5 +1,5 @@
 import type { DeviceSyncState, WearableMetric } from '@/lib/api/status'
-import { slashDate } from '@/training/format'
+import { slashDateWithYear } from '@/training/format'
 import { metricDigits, metricValueText, providerName } from '@/training/stamina/labels'
 
 /**
@@ -58,7 +58,7 @@ export function describeWearableMetricState(metric: WearableMetric, subject = OW
     MISSING_FROM_SOURCE: () => describeMissingFromSource(metric, subject),
     CALIBRATING: () =>
       `还在摸底：再记 ${metric.calibratingDaysLeft ?? DAYS_FOR_A_BAND} 天就能和${subject}平时比`,
-    STALE: () => `最近三天没有新数据，最近一次是 ${slashDate(metric.latestDate ?? '')}`,
+    STALE: () => `最近三天没有新数据，最近一次是 ${slashDateWithYear(metric.latestDate ?? '')}`,
     BELOW: () => `比${subject}平时${less}${usualText(metric)}`,
     ABOVE: () => `比${subject}平时${more}${usualText(metric)}`,
     IN_RANGE: () => `在${subject}平时的范围里`,

@@ -3,7 +3,7 @@ import type { ErrorTexts } from '@/lib/requests/errors'
 import { onNews } from '@/lib/news'
 import { invalidateAfterNews, useRead } from '@/lib/requests/read'
 import { toDateKey } from '@/lib/time'
-import { slashDate } from '@/training/format'
+import { slashDateWithYear } from '@/training/format'
 
 export const LONGEST_FACT = 160
 export const LONGEST_NOTE = 200
@@ -31,5 +31,5 @@ export const useFacts = (options?: { when: () => boolean; alwaysRefetch?: boolea
 /** 3/7 记下 */
 export function notedText(moment: string): string {
   const day = toDateKey(moment)
-  return `${day && `${slashDate(day)} `}记下`
+  return `${day && `${slashDateWithYear(day)} `}记下`
 }

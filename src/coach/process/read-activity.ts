@@ -1,6 +1,6 @@
 import { spaceLatinWords } from '@/lib/account/vendors'
 import { isRecord, isWholeNumber, parseJson, positiveNumberOrNull } from '@/lib/checks'
-import { daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
+import { daysBetween, isDateKey, monthDayWithYear, todayKey, type DateKey } from '@/lib/time'
 import { type CompletedToolCall } from './tool-result'
 
 /** An activity that the coach looked at */
@@ -115,7 +115,7 @@ export function readActivity({
 
 /** 今天, 昨天, 12月3日 */
 export const dayWord = (date: DateKey): string =>
-  ['今天', '昨天'][daysBetween(date, todayKey())] ?? monthDayLabel(date)
+  ['今天', '昨天'][daysBetween(date, todayKey())] ?? monthDayWithYear(date)
 
 /** 昨天的 6 × 1000 米, 12月3日的有氧跑 12.2 公里 */
 export function activityInWords({ date, title, amount }: ConsultedActivity): string {

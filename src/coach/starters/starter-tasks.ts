@@ -1,4 +1,4 @@
-import { monthDayLabel, type DateKey, type WeekRange } from '@/lib/time'
+import { monthDayWithYear, type DateKey, type WeekRange } from '@/lib/time'
 import { slashDate } from '@/training/format'
 
 /** A suggestion with which a conversation can begin */
@@ -59,7 +59,7 @@ function latestTask({ date, name }: NonNullable<Known['latest']>, today: DateKey
     key: 'latest_activity',
     title: quoted ? `复盘${quoted}` : '复盘最近训练',
     description: '看完成度与负荷，给下次训练建议',
-    context: date === today ? '今天的训练' : monthDayLabel(date),
+    context: date === today ? '今天的训练' : monthDayWithYear(date, today),
     send: `分析${date}训练${quoted}的负荷、完成度，给下次训练建议。`,
   }
 }

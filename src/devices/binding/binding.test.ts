@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { HuaweiBinding } from '@/lib/api/devices'
 import { shiftDateKey, todayKey } from '@/lib/time'
-import { slashDate } from '@/training/format'
+import { slashDateWithYear } from '@/training/format'
 import { healthSyncStatusText } from './health-sync'
 import { PARTNERS } from './partners'
 import {
@@ -110,5 +110,5 @@ test('once the latest health data is three days old, the runner reads that there
   const textOf = (lastDataDate: string) =>
     healthSyncStatusText({ provider: 'COROS', state: 'NO_DATA_FROM_SOURCE', lastDataDate })
   expect(textOf(recent)).toBe('有心率数据，暂无睡眠')
-  expect(textOf(long)).toBe(`${slashDate(long)} 以后没有新的健康数据`)
+  expect(textOf(long)).toBe(`${slashDateWithYear(long)} 以后没有新的健康数据`)
 })

@@ -92,8 +92,9 @@ export async function finishBinding(answer: VendorAnswer) {
 
 async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
   const { running, bound, boundWith, failed, errors } = FINISH_TEXTS[vendor]
+  // A toast keeps the duration with which it was first shown; it only counts once nothing is loading any more.
   const showProgress = (runs: number) =>
-    toast.loading(`${running}${runs ? `已导入 ${runs} 条` : ''}`, { id: NOTICE, duration: Infinity })
+    toast.loading(`${running}${runs ? `已导入 ${runs} 条` : ''}`, { id: NOTICE, duration: 10_000 })
   if (running) showProgress(0)
   try {
     const send = () => APIS[vendor].completeOAuthCallback(answer)

@@ -1,6 +1,6 @@
 import type { HealthSyncStatus } from '@/lib/api/devices'
 import { daysBetween, todayKey } from '@/lib/time'
-import { slashDate } from '@/training/format'
+import { slashDateWithYear } from '@/training/format'
 
 /** Says in one line how current a source's daily health values are; empty if there is nothing to say. */
 
@@ -9,13 +9,13 @@ const RECENT_DAYS = 2
 function noDataText({ lastDataDate, lastSleepDate, pulling }: HealthSyncStatus): string {
   if (!lastDataDate) return '暂无睡眠和心率数据'
   if (daysBetween(lastDataDate, todayKey()) > RECENT_DAYS)
-    return `${slashDate(lastDataDate)} 以后没有新的健康数据${pulling ? '，正在同步' : ''}`
-  return lastSleepDate ? `睡眠 ${slashDate(lastSleepDate)} 以后就没有了` : '有心率数据，暂无睡眠'
+    return `${slashDateWithYear(lastDataDate)} 以后没有新的健康数据${pulling ? '，正在同步' : ''}`
+  return lastSleepDate ? `睡眠 ${slashDateWithYear(lastSleepDate)} 以后就没有了` : '有心率数据，暂无睡眠'
 }
 
 export function healthSyncStatusText(status: HealthSyncStatus): string {
   const { state, lastSleepDate, pulling } = status
-  const lastSleep = lastSleepDate ? `睡眠最近一晚 ${slashDate(lastSleepDate)}` : ''
+  const lastSleep = lastSleepDate ? `睡眠最近一晚 ${slashDateWithYear(lastSleepDate)}` : ''
   const andLastSleep = lastSleep && `，${lastSleep}`
   const texts: Record<string, string> = {
     OK: lastSleep,

@@ -4,7 +4,7 @@ import type { ImportResult } from './import-files'
 import { isNativeApp } from '@/lib/host/native'
 import {
   isDateKey,
-  monthDayLabel,
+  monthDayWithYear,
   toDateKey,
   todayKey,
   WEEKDAY_SHORT_LABELS,
@@ -129,9 +129,8 @@ export function formatImportDate(date: string, today = todayKey()): string {
   const day = isMoment ? toDateKey(date) : date.slice(0, 10)
   if (!isDateKey(day)) return date
   const clock = isMoment ? zonedTimeOfDay(date) : date.slice(11)
-  const year = day.slice(0, 4) === today.slice(0, 4) ? '' : `${day.slice(0, 4)}年`
   const weekday = WEEKDAY_SHORT_LABELS[weekdayIndex(day)]
-  return `${year}${monthDayLabel(day)} 周${weekday} ${clock.slice(0, 5)}`.trim()
+  return `${monthDayWithYear(day, today)} 周${weekday} ${clock.slice(0, 5)}`.trim()
 }
 
 export const activityListNote = (activityCount: number) =>

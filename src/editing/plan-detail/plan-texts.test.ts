@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { hasExerciseList, planAmount, planDateLabel, planFacts, planNotes, planTitle } from './plan-texts'
+
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00+08:00'))
+afterEach(() => void vi.useRealTimers())
 
 test.each<[string, TrainSetDetails]>([
   ['跑步', { activityType: 'RUN', name: 'AI generated session' }],
@@ -16,7 +19,7 @@ test.each<[string, TrainSetDetails]>([
 
 test.each([
   ['2026-03-07', '3月7日 周六'],
-  ['2026-12-13T07:30:00', '12月13日 周日'],
+  ['2025-12-13T07:30:00', '2025年12月13日 周六'],
   ['春天', '春天'],
   [null, ''],
 ])('a session’s date %j is shown as “%s”', (date, label) => {

@@ -1,9 +1,9 @@
 import { withTimeZone } from '@/lib/account/clock'
 import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
-import { DEFAULT_TIME_ZONE, isDateKey, monthDayLabel } from '@/lib/time'
+import { DEFAULT_TIME_ZONE, isDateKey } from '@/lib/time'
 import { splitPlanSentences, strengthRowsOfSession } from '@/training/strength/rows'
-import { weekdayName } from '@/training/format'
+import { formatEntryDate } from '@/training/format'
 import { categoryIntensity } from '@/training/entries/plan-entries'
 import { PURPOSE_LABELS } from '@/training/load/training-days'
 import { plainSessionText } from '@/training/session/display'
@@ -20,7 +20,7 @@ import { SLOT_TEXTS, sessionTimeAndPlace } from '@/training/workout/time-place'
 /** 3月7日 周五 */
 export function planDateLabel(date: string | null | undefined): string {
   const day = (date ?? '').slice(0, 10)
-  return isDateKey(day) ? `${monthDayLabel(day)} ${weekdayName(day)}` : (date ?? '')
+  return isDateKey(day) ? formatEntryDate(day) : (date ?? '')
 }
 
 export function planKindLabel({ details }: TrainSet, isTeam: boolean): string {

@@ -69,6 +69,27 @@ test('the exported cards show a session’s note with its line breaks', () => {
   )
 })
 
+test('beside its bar, a planned session on the week sheet repeats no distance', () => {
+  const stretch = (name: string, value: number, intensityValue = {}) => ({
+    name,
+    targetType: 'DISTANCE',
+    targetValue: { value, unit: 'KM' },
+    intensityValue,
+  })
+  const quick = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 250, to: 250 }
+  const trainTask = { children: [stretch('热身', 2), stretch('节奏', 5, quick), stretch('放松', 1)] }
+  const soloTrainSets = ['长距离', '5 公里节奏跑'].map((name, id) =>
+    plan(id, { date: calendar.dateFrom, details: { activityType: 'RUN', name, trainTask } }),
+  )
+  const planned = plannedTraining({ soloTrainSets, teamTrainSets: [], trainResults: [] }, today)
+  const look = { theme: 'light', style: 'journal' } as const
+  const { page } = writePage('week', { ...calendar, planned }, look, { isFile: true })
+  const facts = new DOMParser()
+    .parseFromString(page, 'text/html')
+    .querySelectorAll('.planned p:last-child small')
+  expect([...facts].map(({ textContent }) => textContent)).toEqual(['其中 5 公里 · 4:10/公里', '4:10/公里'])
+})
+
 test('a shared calendar lists planned sessions, and a session’s note opens in place instead of over the page', () => {
   const [dateFrom, dateTo] = [calendar.dateFrom, calendar.dateTo]
   const plans = [{ date: dateTo, name: '长距离', description: '全程能聊天', activityType: 'RUN' }]

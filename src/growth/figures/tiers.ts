@@ -1,5 +1,4 @@
-import { computed } from 'vue'
-import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
+import { usePreference } from '@/lib/account/preferences'
 import { clamp } from '@/lib/checks'
 
 /** The forms of the mascot, each with its levels */
@@ -27,11 +26,6 @@ export type GrowthFigure = 'pipo' | 'coach'
 export const FIGURE_NAMES: Record<GrowthFigure, string> = { pipo: '皮波', coach: '皮波娘' }
 
 /** The mascot that the runner has chosen, the same on all devices */
-export function useGrowthAvatar() {
-  const { preferences } = useDisplayPreferences()
-  const avatar = computed<GrowthFigure>({
-    get: () => (preferences.value.growthAvatar === 'coach' ? 'coach' : 'pipo'),
-    set: (chosen) => setDisplayPreference('growthAvatar', chosen),
-  })
-  return { avatar }
-}
+export const useGrowthAvatar = () => ({
+  avatar: usePreference('growthAvatar', (stored): GrowthFigure => (stored === 'coach' ? 'coach' : 'pipo')),
+})

@@ -4,9 +4,8 @@ import { isEstimatedEffort, secondsBehindBest } from './efforts'
 
 /** A new best is celebrated once, on whichever device sees it first. */
 
-/** The bests that the runner has seen: seconds by distance. Stored as a display preference, which all devices share. */
+/** The bests that the runner has seen on any device: seconds by distance */
 type SeenBests = Readonly<Record<string, number>>
-export const SEEN_BESTS_KEY = 'seenPersonalBests'
 
 export const seenBestsIn = (stored: unknown): SeenBests | null =>
   isRecord(stored) ? (stored as SeenBests) : null

@@ -1,25 +1,21 @@
 import { shallowRef, watch } from 'vue'
-import {
-  loadDisplayPreferences,
-  setDisplayPreference,
-  useDisplayPreferences,
-} from '@/lib/account/preferences'
+import { loadDisplayPreferences, useDisplayPreferences, usePreference } from '@/lib/account/preferences'
 import { runnerId } from '@/lib/session'
-import { addSeenBests, newBestIn, SEEN_BESTS_KEY, seenBestsIn, type NewBest } from './new-best'
+import { addSeenBests, newBestIn, seenBestsIn, type NewBest } from './new-best'
 import { useBestEfforts } from '@/training/ability/useBestEfforts'
 
 /** A new personal best that hasn't been celebrated yet */
 export function useNewBest() {
   const userId = runnerId.value!
   const { efforts } = useBestEfforts()
-  const { preferences, syncedUserId } = useDisplayPreferences()
+  const { syncedUserId } = useDisplayPreferences()
   const due = shallowRef<NewBest | null>(null)
 
-  const seen = () => seenBestsIn(preferences.value[SEEN_BESTS_KEY])
-  const newBest = () => newBestIn(efforts.value!, seen() ?? {})
+  const seen = usePreference('seenPersonalBests', seenBestsIn)
+  const newBest = () => newBestIn(efforts.value!, seen.value ?? {})
   function saveAsSeen() {
-    const bests = addSeenBests(seen(), efforts.value!)
-    if (JSON.stringify(bests) !== JSON.stringify(seen())) setDisplayPreference(SEEN_BESTS_KEY, bests)
+    const bests = addSeenBests(seen.value, efforts.value!)
+    if (JSON.stringify(bests) !== JSON.stringify(seen.value)) seen.value = bests
   }
   watch(
     [efforts, syncedUserId],

@@ -1,6 +1,14 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import { daysBetween, monthDayLabel, monthLabel, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
+import {
+  daysBetween,
+  monthDayLabel,
+  monthDayWithYear,
+  monthLabel,
+  WEEK_LENGTH,
+  weekdayIndex,
+  type DateKey,
+} from '@/lib/time'
 import { isLoadKnown } from '@/training/load/training-days'
 import { datesFrom } from '@/training/load/training-weeks'
 import { formatEntryDate } from '@/training/format'
@@ -132,7 +140,5 @@ export function bucketLabel({ dateFrom, dateTo, granularity }: TrendBucket, toda
 }
 
 /** 12月21日 — 12月27日; begins with the year if that isn't the current one */
-export function spanLabel(from: DateKey, to: DateKey, today: DateKey): string {
-  const year = from.slice(0, 4)
-  return `${year === today.slice(0, 4) ? '' : `${year}年`}${monthDayLabel(from)} — ${monthDayLabel(to)}`
-}
+export const spanLabel = (from: DateKey, to: DateKey, today: DateKey): string =>
+  `${monthDayWithYear(from, today)} — ${monthDayLabel(to)}`

@@ -1,5 +1,6 @@
 import type { AppNotification } from '@/lib/api/notifications'
 import { toDateKey } from '@/lib/time'
+import { kindOf } from './kinds'
 import { contentOf, idIn, isAboutPain, subjectOf } from './notice'
 
 /** At least three notices of the same kind, team and day, which share a row */
@@ -13,17 +14,13 @@ export interface NoticeGroup {
   members: readonly AppNotification[]
 }
 
-const LABELS: Record<string, string> = {
-  TEAM_STATUS: '位队友更新了身体状态',
-  TEAM_ACTIVITY_UPLOADED: '位队友上传了新训练',
-}
 const MIN = 3
 
 const personOf = (notice: AppNotification) => subjectOf(notice)?.id ?? `notice ${notice.id}`
 const countPeople = (notices: readonly AppNotification[]) => new Set(notices.map(personOf)).size
 
 const groupKey = (notice: AppNotification) =>
-  notice.type in LABELS &&
+  kindOf(notice).countLabel &&
   [notice.type, idIn(contentOf(notice), 'teamId') ?? '-', toDateKey(notice.createdAt)].join('|')
 
 /** In the order given; a group stands where its first notice stood. */
@@ -45,7 +42,7 @@ export function groupNotices(notices: readonly AppNotification[]): (AppNotificat
         id: key,
         type,
         teamId: idIn(contentOf(notice), 'teamId'),
-        label: `${countPeople(members)} ${LABELS[type]}`,
+        label: `${countPeople(members)} ${kindOf(notice).countLabel}`,
         concern: countPeople(unwell),
         members,
       },

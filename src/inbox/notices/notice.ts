@@ -1,5 +1,6 @@
 import type { AppNotification } from '@/lib/api/notifications'
 import { isRecord, isWholeNumber, parseJson, trimmedText } from '@/lib/checks'
+import { kindOf } from './kinds'
 
 /** What a notice is about, read from what the service wrote into it */
 
@@ -16,9 +17,9 @@ export const idIn = (content: NoticeContent, field: string): number | null => {
   return isWholeNumber(id) ? id : null
 }
 
-const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
 /** The notice waits for an answer. Once it has one, it is marked as read. */
-export const asksForAnswer = ({ type, isRead }: AppNotification): boolean => !isRead && ASKING.includes(type)
+export const asksForAnswer = (notice: AppNotification): boolean =>
+  !notice.isRead && Boolean(kindOf(notice).isQuestion)
 
 /** Invites to a session of the team, not into the team. */
 export const invitesToSession = (notice: AppNotification): boolean =>
@@ -35,11 +36,8 @@ export const CATEGORIES = {
 } as const
 export type Category = keyof typeof CATEGORIES
 
-export function categoryOf(notice: AppNotification): Category {
-  if (asksForAnswer(notice)) return 'respond'
-  if (notice.type === 'SOCIAL') return 'friends'
-  return notice.type.startsWith('TEAM_') || notice.type === 'TRAIN' ? 'jianghu' : 'mine'
-}
+export const categoryOf = (notice: AppNotification): Category =>
+  asksForAnswer(notice) ? 'respond' : kindOf(notice).category
 
 // ---- Whose picture and name a notice shows ----
 
@@ -55,16 +53,6 @@ export interface Names {
 }
 const NOBODY_KNOWN: Names = { team: () => undefined, person: () => undefined }
 
-const BY_THE_TEAM = [
-  'TEAM_INVITATION',
-  'TEAM_PLAN_JOINED',
-  'TEAM_PLAN_CHANGED',
-  'TEAM_SIGNUP',
-  'TEAM_GROWTH_WEEKLY',
-  'TEAM_JOINED',
-  'TEAM_ROLE',
-  'TRAIN',
-]
 const PERSON_IDS = ['athleteId', 'targetUserId', 'targetId', 'requesterId', 'userId', 'invitor', 'actorId']
 const PERSON_NAMES = ['targetName', 'requesterName', 'fromName', 'userName', 'actorName', 'invitorName']
 
@@ -72,8 +60,7 @@ export function subjectOf(notice: AppNotification, names: Names = NOBODY_KNOWN):
   const content = contentOf(notice)
   const teamId = idIn(content, 'teamId')
   const teamName = (teamId && names.team(teamId)) || trimmedText(content.teamName)
-  if (teamId && BY_THE_TEAM.includes(notice.type))
-    return { kind: 'team', id: teamId, name: teamName || '跑团' }
+  if (teamId && kindOf(notice).isFromTeam) return { kind: 'team', id: teamId, name: teamName || '跑团' }
   const id =
     [...PERSON_IDS, 'fromUserId'].map((field) => idIn(content, field)).find(Boolean) ??
     notice.senderId ??

@@ -3,6 +3,7 @@ import type { AppNotification } from '@/lib/api/notifications'
 import { isDateKey, zonedDateParts, zonedTimeOfDay } from '@/lib/time'
 import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
 import { parseTimestampMs } from '@/training/format'
+import { isKnownType, type NoticeType } from './kinds'
 import {
   contentOf,
   idIn,
@@ -80,7 +81,10 @@ const textOr =
   ({ text }) =>
     trimmedText(text) || otherwise
 
-const TEXTS: Record<string, Text> = {
+const ownText: Text = ({ text }, { notice }) =>
+  trimmedText(text) || (typeof notice.content === 'string' ? notice.content : notice.title)
+
+const TEXTS: Record<NoticeType, Text> = {
   TEAM_PLAN_JOINED: ({ date }, { team }) =>
     `你已加入团队「${team}」训练计划${date ? `（${monthAndDay(date) || String(date)}）` : ''}`,
   TEAM_JOIN_REQUEST: (content, { team, names }) =>
@@ -92,6 +96,8 @@ const TEXTS: Record<string, Text> = {
     declinedPlanText(content, (id, known) => names.person(id) ?? known),
   /** Some of these notices have a text, others only the names for one. */
   TEAM_PLAN_CHANGED: (content) => trimmedText(content.text) || changedPlanText(content),
+  TEAM_JOINED: ownText,
+  TEAM_ROLE: ownText,
   TEAM_INJURY: textOr('伤病记录更新'),
   LIBRARY_THOUGHT: textOr('读书想法有新回复'),
   SEGMENT_WEEKLY: ({ summary }) => (summary ? `本周赛段：${trimmedText(summary)}` : '本周赛段有更新'),
@@ -112,9 +118,8 @@ function textOf(notice: AppNotification, names: Names): string {
   const content = contentOf(notice)
   const teamId = idIn(content, 'teamId')
   const team = (teamId && names.team(teamId)) || trimmedText(content.teamName) || '未知团队'
-  const text = TEXTS[notice.type]
-  if (text) return text(content, { team, names, notice })
-  return trimmedText(content.text) || (typeof notice.content === 'string' ? notice.content : notice.title)
+  const write = isKnownType(notice.type) ? TEXTS[notice.type] : ownText
+  return write(content, { team, names, notice })
 }
 
 const withoutStart = (text: string, word: string) =>

@@ -42,7 +42,7 @@ test('changed preferences are shown at once and sent a moment later, and the new
 
 test('a changed preference that the service couldn’t store stays, and is sent again after the next load', async () => {
   const { runner, stored } = await begin()
-  await runner('PATCH', '/user/display-preferences', { homeLayout: ['week'], petAccessory: 'cap' })
+  await runner('PATCH', '/user/display-preferences', { homeTodayLayout: ['week'], petAccessory: 'cap' })
   await runner('POST', '/sample/refuse', {
     path: '/user/display-preferences',
     method: 'PATCH',
@@ -56,7 +56,7 @@ test('a changed preference that the service couldn’t store stays, and is sent 
   expect(await stored()).toMatchObject({ petAccessory: 'cap' })
 
   await loadDisplayPreferences(syncedUserId.value)
-  expect(preferences.value).toEqual({ homeLayout: ['week'], petAccessory: 'baton' })
+  expect(preferences.value).toEqual({ homeTodayLayout: ['week'], petAccessory: 'baton' })
   await expect.poll(stored).toMatchObject({ petAccessory: 'baton' })
 })
 
@@ -69,10 +69,11 @@ test('a change that couldn’t be sent is sent at the runner’s next start, and
     if (!line.startsWith('PATCH')) return
     attempts.push(String(body))
     if (isAway) return Response.error()
-    if (String(body).includes('unknown')) return Response.json({ msg: 'invalid-request' }, { status: 400 })
+    if (String(body).includes('growthHidden'))
+      return Response.json({ msg: 'invalid-request' }, { status: 400 })
   })
-  setDisplayPreference('homeLayout', ['week'])
-  setDisplayPreference('unknown', true)
+  setDisplayPreference('homeTodayLayout', ['week'])
+  setDisplayPreference('growthHidden', true)
   await expect.poll(() => attempts).toHaveLength(1)
 
   // Somebody else uses the page in between.
@@ -80,11 +81,11 @@ test('a change that couldn’t be sent is sent at the runner’s next start, and
   isAway = false
   await signPageInAs('newcomer')
   await loadDisplayPreferences(runner)
-  expect(preferences.value).toMatchObject({ homeLayout: ['week'] })
-  await expect.poll(stored).toEqual({ homeLayout: ['week'] })
+  expect(preferences.value).toMatchObject({ homeTodayLayout: ['week'] })
+  await expect.poll(stored).toEqual({ homeTodayLayout: ['week'] })
   await expect.poll(() => attempts).toHaveLength(4)
   await loadDisplayPreferences(runner)
-  expect(preferences.value).toEqual({ homeLayout: ['week'] })
+  expect(preferences.value).toEqual({ homeTodayLayout: ['week'] })
 })
 
 test('a runner who signs in sees no preferences of the previous runner', async () => {

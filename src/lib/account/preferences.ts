@@ -1,5 +1,5 @@
 import { computed, shallowRef, type Ref } from 'vue'
-import { displayPreferencesApi, type DisplayPreferences } from '../api/preferences'
+import { displayPreferencesApi, type DisplayPreferences, type PreferenceKey } from '../api/preferences'
 import { isRecord } from '../checks'
 import { RefusedError, unwrapEnvelope } from '../requests/envelope'
 import { responseOf } from '../requests/request-error'
@@ -47,8 +47,19 @@ function saveChanges() {
   else removeSaved(UNSENT, ownerId)
 }
 
+/**
+ * A choice of the runner that is the same on all their devices: read it, or assign another one. `validate` gets what is
+ * stored, which may come from another version of the app, or undefined, for which it returns the default. Assigning null
+ * removes the stored value.
+ */
+export const usePreference = <T>(key: PreferenceKey, validate: (stored: unknown) => T) =>
+  computed<T, T | null>({
+    get: () => validate(preferences.value[key]),
+    set: (value) => setDisplayPreference(key, value === null ? null : validate(value)),
+  })
+
 /** Null removes the key. */
-export function setDisplayPreference(key: string, value: unknown) {
+export function setDisplayPreference(key: PreferenceKey, value: unknown) {
   const change = value ?? null
   publish(withChanges(preferences.value, [[key, change]]))
   if (ownerId === null) return
@@ -58,7 +69,7 @@ export function setDisplayPreference(key: string, value: unknown) {
 }
 
 /** For what others see of the runner: the preference only changes once the service has stored it. Throws on failure. */
-export async function storeDisplayPreference(key: string, value: unknown) {
+export async function storeDisplayPreference(key: PreferenceKey, value: unknown) {
   const owner = ownerId
   const answer = unwrapEnvelope(await displayPreferencesApi.patch({ [key]: value }))
   if (owner === ownerId) {
@@ -133,7 +144,7 @@ async function send(changes = [...unsent]) {
 }
 
 /** Whether maps and route pictures show satellite imagery by default. */
-export const useMapSatellitePreference = () => ({
-  enabled: computed(() => preferences.value.mapSatellite === true),
-  setEnabled: (on: boolean) => setDisplayPreference('mapSatellite', on || null),
-})
+export function useMapSatellitePreference() {
+  const enabled = usePreference('mapSatellite', (stored) => stored === true)
+  return { enabled, setEnabled: (on: boolean) => void (enabled.value = on || null) }
+}

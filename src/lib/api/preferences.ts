@@ -2,11 +2,35 @@ import { backgroundOptions, download, get, patch, put } from '../requests/reques
 import { isRecord } from '../checks'
 import { convertAnswer, listOf, readRecord } from './forms'
 
+/** What `usePreference` can store. These keys and their values are stored at the service, so they can't be renamed. */
+export type PreferenceKey =
+  // Views
+  | 'mapSatellite'
+  | 'sectNames'
+  | 'bestEffortView'
+  | 'activityLayout'
+  | 'activityLayoutNonRun'
+  | 'homeTodayLayout'
+  | 'homeDataLayout'
+  // The coach and growth
+  | 'petAccessory'
+  | 'growthAvatar'
+  | 'growthHidden'
+  | 'growthRhythmDays'
+  // What others see on segments
+  | 'segmentAutoJoin'
+  | 'segmentFeedHidden'
+  | 'segmentGlobalVisible'
+  // What the runner has seen or confirmed
+  | 'settingsConfirmedAt'
+  | 'bodySharingNoticeSeen'
+  | 'seenPersonalBests'
+
 /**
- * The runner's choices, and what they have seen already, by key; the same on all their devices. If a key is missing,
- * the default applies.
+ * The runner's choices, and what they have seen already, the same on all their devices. If a key is missing, the
+ * default applies.
  */
-export type DisplayPreferences = Readonly<Record<string, unknown>>
+export type DisplayPreferences = Readonly<Partial<Record<PreferenceKey, unknown>>>
 
 export const displayPreferencesApi = {
   get: () => get<{ preferences?: DisplayPreferences }>('/user/display-preferences', backgroundOptions),

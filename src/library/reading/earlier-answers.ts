@@ -1,5 +1,6 @@
 import type { BookAskRecord, BookAskUse } from '@/lib/api/library'
 import type { CitationKey } from '@/lib/api/reading'
+import { monthDayWithYearInSentence, toDateKey } from '@/lib/time'
 
 /** Answers of the coach that quoted a book, by the paragraph that they most likely quoted */
 
@@ -40,6 +41,12 @@ export function bestMatchingParagraph(paragraphs: readonly string[], digest: str
 const isSameUse = (one: BookAskUse, other: BookAskUse) =>
   one.messageId ? one.messageId === other.messageId : one.conversationId === other.conversationId
 const timeOf = ({ answeredAt }: BookAskUse) => Date.parse(answeredAt ?? '') || 0
+
+/** 3 月 7 日, in another year 2024 年 3 月 7 日; empty without a valid time */
+export function answeredDayText({ answeredAt }: BookAskUse): string {
+  const day = toDateKey(answeredAt ?? '')
+  return day && monthDayWithYearInSentence(day)
+}
 
 export function groupAnswersByParagraph(
   paragraphs: readonly string[],

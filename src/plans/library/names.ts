@@ -1,7 +1,7 @@
 import type { PlanVersion } from '@/lib/api/generated-plans'
-import { isDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
-import { slashDate } from '@/training/format'
-import { isGoalOnlyPlan, planGoalText } from '@/training/plan/goals'
+import { isDateKey } from '@/lib/time'
+import { slashDateWithYear } from '@/training/format'
+import { isGoalOnlyPlan, planGoalText, planMadeAt } from '@/training/plan/goals'
 import { arcWeeksOf } from '@/training/plan/versions'
 
 /** Names of the runner's plans, made from each plan's race or goal */
@@ -24,10 +24,9 @@ export function planBadge(version: PlanVersion): string {
 }
 
 /** 3/21; if it isn't this year, 2027/3/21 */
-function raceDayText(raceDate: string | null | undefined, today = todayKey()): string {
+function raceDayText(raceDate: string | null | undefined): string {
   const day = raceDate?.slice(0, 10)
-  if (!isDateKey(day)) return ''
-  return day.slice(0, 4) === today.slice(0, 4) ? slashDate(day) : `${day.slice(0, 4)}/${slashDate(day)}`
+  return isDateKey(day) ? slashDateWithYear(day) : ''
 }
 
 /**
@@ -51,7 +50,7 @@ function ownName(versions: readonly PlanVersion[], version: PlanVersion): string
 }
 
 /** 12-23 07:05 生成; empty if not known */
-export function planMadeText({ createdAt }: PlanVersion): string {
-  const time = zonedTimeOfDay(createdAt ?? '').slice(0, 5)
-  return time && `${toDateKey(createdAt!).slice(5)} ${time} 生成`
+export function planMadeText(version: PlanVersion): string {
+  const madeAt = planMadeAt(version)
+  return madeAt && `${madeAt} 生成`
 }

@@ -2,7 +2,8 @@ import type { LoadTrendDay } from '@/lib/api/schedule'
 import {
   addMonths,
   mondayOf,
-  monthDayLabel,
+  monthDayWithYear,
+  otherYear,
   monthLabel,
   shiftDateKey,
   WEEK_LENGTH,
@@ -74,10 +75,6 @@ export const ringCalendarCells = (
 
 // ---- One ring for each week ----
 
-/** 2025年 for days of another year than today's */
-const otherYear = (date: DateKey, today: DateKey): string =>
-  date.slice(0, 4) === today.slice(0, 4) ? '' : `${date.slice(0, 4)}年`
-
 function stateText(day: KnownDay): string {
   if (!day.purpose) return '没练'
   const km = day.km > 0 ? ` · ${day.km.toFixed(1)} 公里` : ''
@@ -107,10 +104,10 @@ function weekRings(
       future,
       unknown: !future && !day,
       dates: future ? [] : [date],
-      label: `${otherYear(mondayOf(date), today)}${weekLabel(mondayOf(date))} · ${dayLabel(date)} · ${state}`,
+      label: `${otherYear(mondayOf(date), '年', today)}${weekLabel(mondayOf(date))} · ${dayLabel(date)} · ${state}`,
     }
   })
-  const labelOf = (monday: DateKey) => `${otherYear(monday, today)}${monthDayLabel(monday)} 那周`
+  const labelOf = (monday: DateKey) => `${monthDayWithYear(monday, today)} 那周`
   return {
     rings,
     cells,

@@ -1,6 +1,6 @@
 import type { CommonRoute } from '@/lib/api/routes'
 import { toDateKey } from '@/lib/time'
-import { slashDate } from '@/training/format'
+import { slashDateWithYear } from '@/training/format'
 
 export type RouteOrder = 'runs' | 'recent' | 'fastest'
 export const ROUTE_ORDERS: readonly { value: RouteOrder; label: string }[] = [
@@ -19,7 +19,9 @@ export const listRoutes = (routes: readonly CommonRoute[], order: RouteOrder, se
   routes.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase())).sort(BEFORE[order])
 
 export function routeSubline({ name, distanceKm, runs, lastRunAt, gainM }: CommonRoute): string {
-  const last = lastRunAt ? `上次 ${slashDate(toDateKey(lastRunAt))}` : gainM && `爬升 ${Math.round(gainM)} 米`
+  const last = lastRunAt
+    ? `上次 ${slashDateWithYear(toDateKey(lastRunAt))}`
+    : gainM && `爬升 ${Math.round(gainM)} 米`
   return [distanceKm && !name.includes('公里') && `${distanceKm} 公里`, `${runs} 次`, last]
     .filter(Boolean)
     .join(' · ')

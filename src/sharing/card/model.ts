@@ -44,7 +44,7 @@ interface Field {
   write?: (value: number) => string
 }
 
-const FIELDS: readonly Field[] = [
+export const SHARE_CARD_FIELDS: readonly Field[] = [
   {
     key: 'distance',
     label: '距离',
@@ -92,11 +92,11 @@ const AVERAGE_SPEED: Field = {
 /** What can be shown of an activity. Only runs have a pace; the others have an average speed. */
 export const shareFieldsFor = (activityType?: string | null): readonly Field[] =>
   !activityType || normalizeSportType(activityType) === 'RUN'
-    ? FIELDS
-    : FIELDS.map((field) => (field.key === 'pace' ? AVERAGE_SPEED : field))
+    ? SHARE_CARD_FIELDS
+    : SHARE_CARD_FIELDS.map((field) => (field.key === 'pace' ? AVERAGE_SPEED : field))
 
-export const SHARE_FIELD_KEYS = FIELDS.map(({ key }) => key)
-export const defaultShareFields = FIELDS.filter(({ isDefault }) => isDefault).map(({ key }) => key)
+export const SHARE_FIELD_KEYS = SHARE_CARD_FIELDS.map(({ key }) => key)
+export const defaultShareFields = SHARE_CARD_FIELDS.filter(({ isDefault }) => isDefault).map(({ key }) => key)
 export const SHARE_CAPTION_MAX = 140
 
 function statOf(key: string, snapshot: ActivityShareSnapshot): Stat | null {

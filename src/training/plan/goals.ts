@@ -2,6 +2,7 @@ import type { PlanVersion } from '@/lib/api/generated-plans'
 import {
   isDateKey,
   mondayOf,
+  otherYear,
   shiftDateKey,
   toDateKey,
   todayKey,
@@ -91,13 +92,19 @@ function weeksText({ firstWeekNumber: first, lastWeekNumber: last, weekCount, ar
   return `第 ${first === last ? first : `${first}–${last}`} 周${ofAll}`
 }
 
+/** 12-23 07:05, in another year 2024-12-23 07:05; empty if it isn't known */
+export function planMadeAt({ createdAt }: PlanVersion): string {
+  const time = zonedTimeOfDay(createdAt ?? '').slice(0, 5)
+  const day = toDateKey(createdAt ?? '')
+  return time && `${otherYear(day, '-')}${day.slice(5)} ${time}`
+}
+
 /** 第 5–8 周 / 共 12 周 · 03-03 07:05 · 10 公里（最新，已应用） */
 export function planVersionLabel(version: PlanVersion): string {
-  const { id, createdAt, goal, raceProject, latest, latestInSegment, applied } = version
-  const made = zonedTimeOfDay(createdAt ?? '').slice(0, 5)
+  const { id, goal, raceProject, latest, latestInSegment, applied } = version
   const facts = [
     weeksText(version),
-    made && `${toDateKey(createdAt!).slice(5)} ${made}`,
+    planMadeAt(version),
     isGoalOnlyPlan(version) ? planGoalLabel(goal) : raceProject,
   ].filter(Boolean)
   const flags = [(latestInSegment ?? latest) && '最新', applied && '已应用'].filter(Boolean)

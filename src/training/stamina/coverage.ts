@@ -1,5 +1,5 @@
 import type { ActivityCoverage } from '@/lib/api/schedule'
-import { shiftDateKey, type DateKey } from '@/lib/time'
+import { monthDayWithYearInSentence, shiftDateKey, type DateKey } from '@/lib/time'
 
 /** How far back the records reach, and why a score is still rough */
 
@@ -15,11 +15,8 @@ export const isGarminAmong = (watches: readonly { provider: string }[] | undefin
 export const hasLapsed = ({ lastActivityDate: last }: ActivityCoverage, today: DateKey): boolean =>
   Boolean(last && last < coverageWindowStart(today))
 
-/** 12 月 3 日, with the year if it isn't the current one */
-export function coverageDateText(date: DateKey, today: DateKey): string {
-  const [year, month, day] = date.split('-').map(Number)
-  return `${date.slice(0, 4) === today.slice(0, 4) ? '' : `${year} 年 `}${month} 月 ${day} 日`
-}
+export const coverageDateText = (date: DateKey, today: DateKey): string =>
+  monthDayWithYearInSentence(date, today)
 
 /** A part of a sentence; `link` is what a press on it opens. */
 export interface StatusSentencePart {

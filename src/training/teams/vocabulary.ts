@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
+import { usePreference } from '@/lib/account/preferences'
 
 /**
  * Some terms have two names: a plain one, and one from martial-arts fiction for runners who chose those. The service
@@ -134,8 +134,8 @@ export function sectNotificationTitle(title: string | null | undefined, plain: b
 
 /** Terms as the runner chose to read them, plain by default */
 export function useSectTerms() {
-  const { preferences } = useDisplayPreferences()
-  const plain = computed(() => preferences.value.sectNames !== true)
+  const isThemed = usePreference('sectNames', (stored) => stored === true)
+  const plain = computed(() => !isThemed.value)
   const name = (key: SectTermKey) => sectTermName(key, plain.value)
   return {
     plain,
@@ -147,6 +147,6 @@ export function useSectTerms() {
     },
     notificationTitle: (title: string | null | undefined) => sectNotificationTitle(title, plain.value),
     outsider: (key: SectTermKey) => sectTermWithPlain(key, plain.value),
-    setPlain: (wanted: boolean) => setDisplayPreference('sectNames', wanted ? null : true),
+    setPlain: (wanted: boolean) => void (isThemed.value = wanted ? null : true),
   }
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { encodePolyline } from '../../../service/runs/courses.ts'
 import {
@@ -8,6 +8,9 @@ import {
   groupRunWith,
   sessionParticipantsOf,
 } from './group-runs'
+
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00+08:00'))
+afterEach(() => void vi.useRealTimers())
 
 /** An eastward route, `metres` long; `from` moves it east, `aside` north. */
 const routeOf = (metres: number, aside = 0, from = 0) =>

@@ -1,10 +1,10 @@
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { medianOf, sumOf } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
-import { momentMillis, monthDayLabel, type DateKey } from '@/lib/time'
+import { momentMillis, type DateKey } from '@/lib/time'
 import { decodePolyline } from '@/maps/polyline'
 import { teamTrainSetIdOf } from '../entries/plan-match'
-import { weekdayName } from '../format'
+import { formatEntryDate } from '../format'
 import { normalizeSportType, type SportType } from '../workout/sport'
 import { routeGeometry, routeOverlap, type RouteGeometry } from './route-geometry'
 
@@ -364,5 +364,4 @@ export function groupRunTitle({ teamPlan, clock, activityType }: GroupRun): stri
 }
 
 /** 3月7日 周六 07:05 */
-export const groupRunTime = ({ date, clock }: GroupRun): string =>
-  `${monthDayLabel(date)} ${weekdayName(date)} ${clock}`
+export const groupRunTime = ({ date, clock }: GroupRun): string => `${formatEntryDate(date)} ${clock}`

@@ -12,7 +12,7 @@ import {
 } from './layout-state'
 
 const definition: LayoutDefinition = {
-  key: 'page',
+  key: 'activityLayout',
   blocks: [
     { id: 'summary', label: '概要', column: 'main', fixed: true },
     { id: 'charts', label: '图表', column: 'main' },

@@ -1,3 +1,4 @@
+import type { PreferenceKey } from '@/lib/api/preferences'
 import { isRecord } from '@/lib/checks'
 
 /** How a page's blocks are arranged. Runners can change it; it is stored with their display preferences. */
@@ -19,7 +20,7 @@ export interface LayoutBlock<Id extends string = string> {
 
 export interface LayoutDefinition<Id extends string = string> {
   /** The key of the display preference */
-  key: string
+  key: PreferenceKey
   blocks: readonly LayoutBlock<Id>[]
   /** From top to bottom on narrow screens, where runners can't rearrange blocks */
   mobileOrder: readonly Id[]

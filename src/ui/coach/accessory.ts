@@ -1,5 +1,4 @@
-import { computed } from 'vue'
-import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
+import { usePreference } from '@/lib/account/preferences'
 
 /** What the mascot can carry or wear, in the order of the picker. */
 export const PET_ACCESSORIES = [
@@ -16,11 +15,4 @@ export const normalizePetAccessory = (value: unknown): PetAccessory =>
   PET_ACCESSORIES.find((accessory) => accessory.value === value)?.value ?? 'stopwatch'
 
 /** The runner's choice, on all devices. */
-export function useCoachAccessory() {
-  const { preferences } = useDisplayPreferences()
-  const accessory = computed<PetAccessory>({
-    get: () => normalizePetAccessory(preferences.value.petAccessory),
-    set: (chosen) => setDisplayPreference('petAccessory', normalizePetAccessory(chosen)),
-  })
-  return { accessory }
-}
+export const useCoachAccessory = () => ({ accessory: usePreference('petAccessory', normalizePetAccessory) })

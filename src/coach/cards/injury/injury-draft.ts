@@ -1,7 +1,7 @@
 import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
 import type { InjuryChoices, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
 import { finiteNumberOrNull, isRecord, knownValueOrNull, trimmedText } from '@/lib/checks'
-import { isDateKey, monthDayInSentence, todayKey, type DateKey } from '@/lib/time'
+import { isDateKey, monthDayWithYearInSentence, todayKey, type DateKey } from '@/lib/time'
 import {
   INJURY_FIELD_KEYS,
   INJURY_FIELDS,
@@ -140,8 +140,8 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
       ? [
           row(
             '开始日期',
-            monthDayInSentence(startedOn),
-            current?.startedOn && monthDayInSentence(current.startedOn),
+            monthDayWithYearInSentence(startedOn),
+            current?.startedOn && monthDayWithYearInSentence(current.startedOn),
           ),
         ]
       : []),

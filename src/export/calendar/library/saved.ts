@@ -1,5 +1,5 @@
 import type { SavedCalendarExport } from '@/lib/api/calendar-exports'
-import { momentMillis, monthDayLabel, toDateKey } from '@/lib/time'
+import { momentMillis, monthDayWithYear, toDateKey } from '@/lib/time'
 
 /** Texts about a saved calendar */
 
@@ -12,5 +12,5 @@ const FORMATS: Record<string, string> = { XLSX: 'Excel 日历', PNG: '图片日�
 
 export const savedFactsText = ({ format, createdAt }: SavedCalendarExport): string => {
   const isDated = createdAt && momentMillis(createdAt) > 0
-  return `${FORMATS[format] ?? '详细 HTML'} · ${isDated ? `保存于 ${monthDayLabel(toDateKey(createdAt))}` : '已保存'}`
+  return `${FORMATS[format] ?? '详细 HTML'} · ${isDated ? `保存于 ${monthDayWithYear(toDateKey(createdAt))}` : '已保存'}`
 }

@@ -56,9 +56,12 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
 
-/** The distance of a whole session isn't repeated, because the bar shows it already: 其中 10 公里 of 27 公里，其中 10 公里 */
+/**
+ * The distance of a whole session isn't repeated, because the bar shows it already: 其中 10 公里 of 27 公里，其中 10 公里, and
+ * nothing of 共 8 公里
+ */
 const besideBar = ({ km, amount, atPace }: PlannedTraining): string =>
-  km > 0 && /^[\d.]+ 公里$/.test(amount) ? atPace.replace(amount, '').replace(/^，/, '') : atPace
+  km > 0 && /^[\d.]+ 公里$/.test(amount) ? atPace.replace(amount, '').replace(/^(，|共 )/, '') : atPace
 
 function plannedBlock(plan: PlannedTraining, most: number): Markup {
   const { km, name, pace, half, isDone, color } = plan
