@@ -248,3 +248,19 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
     await go(app)
     await expect.poll(comers).toEqual([sampleId.member])
   })
+
+test('a runner who can’t leave a team’s session yet reads so, and leaves it with a later attempt', async ({
+  page,
+}) => {
+  const session = { teamId: 501, by: 'captain', members: ['runner'], date: dayAgo(-1), name: '绿道慢跑' }
+  await page.request.post('/api/sample/team-session', { data: session })
+  await page.request.post('/api/sample/refuse', { data: { path: '/team/trainset/*/leave', status: 500 } })
+  await openAppAs(page, 'runner')
+  await openInbox(page)
+  const decline = inbox(page).getByRole('button', { name: '不参加' })
+  await decline.click()
+  await expect(page.getByText('还没退出这节课，稍后自动再试')).toBeVisible()
+  await expect(decline).toBeDisabled()
+  await page.request.post('/api/sample/behave')
+  await expect(decline).toBeHidden()
+})

@@ -3,6 +3,9 @@ import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { outbox, type OutboxDelivery } from '@/lib/outbox'
 import { rawErrorMessage } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
+import { isCanceled } from '@/lib/requests/request-error'
+import { suppressNetworkToast } from '@/lib/requests/transport'
+import { mayArriveLater } from '@/lib/requests/unanswered'
 import { isDateKey, todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
@@ -40,15 +43,31 @@ export function declineSession(notice: AppNotification) {
   })
 }
 
+/** Notices whose runner has read that they are still in the session: there is another attempt every 10 seconds. */
+const reported = new Set<number>()
+/** Not that of the entry: a toast that was just dismissed doesn't appear again at once. */
+const delayIdOf = (noticeId: number) => `${entryIdOf(noticeId)}-delay`
+function reportDelay(noticeId: number, failure: unknown) {
+  if (isCanceled(failure) || !mayArriveLater(failure)) return
+  suppressNetworkToast(failure)
+  if (reported.has(noticeId)) return
+  reported.add(noticeId)
+  toast.message('还没退出这节课，稍后自动再试', { id: delayIdOf(noticeId), duration: 10_000 })
+}
+
 export const delivery: OutboxDelivery<DeclinedSession> = {
   async send({ trainSetId, noticeId }) {
     toast.dismiss(entryIdOf(noticeId))
-    const answer = await teamScheduleApi.leaveTeamTrainSet(trainSetId)
+    const answer = await teamScheduleApi.leaveTeamTrainSet(trainSetId).catch((failure: unknown) => {
+      reportDelay(noticeId, failure)
+      throw failure
+    })
     if (answer.code === 200) return answer
     void invalidate(...noticesKey)
     return rawErrorMessage(answer) === 'user-not-participant' ? { ...answer, code: 200 } : answer
   },
   async onArrived(_, { noticeId }) {
+    toast.dismiss(delayIdOf(noticeId))
     await notificationApi.markRead(noticeId).catch(() => {})
     await Promise.all([invalidateTraining(), invalidate(...noticesKey)])
   },

@@ -77,8 +77,8 @@ export interface BookLanding {
   /** The text to look for; it takes precedence over the paragraph. */
   quote?: string | null
   /**
-   * The runner didn't choose the chapter in the book itself, so where they stopped reading stays until they read
-   * another chapter. A landing with a quote is always a lookup.
+   * The runner didn't choose the chapter in the book itself, so where they stopped reading stays until they go on from
+   * there or read another chapter. A landing with a quote is always a lookup.
    */
   isLookup?: boolean
 }

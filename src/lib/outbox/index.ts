@@ -6,7 +6,7 @@ import { resolveErrorText } from '../requests/errors'
 import { AuthExpiredError, unwrapEnvelope, type ApiEnvelope } from '../requests/http'
 import { isCanceled, responseOf } from '../requests/request-error'
 import { buildAuthHeaders } from '../requests/session-fetch'
-import { isInconclusive, isUnanswered, mayHaveArrived } from '../requests/unanswered'
+import { isUnanswered, mayArriveLater, mayHaveArrived } from '../requests/unanswered'
 import { useReturnToPage } from '../returning'
 import { runnerId } from '../session'
 import { toast } from '../toast'
@@ -160,8 +160,8 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
       writeEntry({ ...entry, lost }, runner)
       throw failure
     }
-    // The service has failed at this entry without refusing it. It stays, and doesn't hold up the others.
-    if (isInconclusive(failure) && (delivery.endsRefused || !attended.has(id)))
+    // The service hasn't refused this entry. It stays, and doesn't hold up the others.
+    if (mayArriveLater(failure) && (delivery.endsRefused || !attended.has(id)))
       return writeEntry({ ...entry, lost }, runner)
     const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
     if (delivery.endsRefused) dropEntry(id, runner)

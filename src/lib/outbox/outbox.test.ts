@@ -96,11 +96,16 @@ test('a refused entry that the runner couldn’t correct is reported to the call
   expect(outbox.hasUnsentWork()).toBe(false)
 })
 
+const withStatus = (status: number, body?: unknown) =>
+  new RequestError('refused', `http-${status}`, { status, body })
+
 test.each([
-  ['fails', new RequestError('refused', 'http-500', { status: 500 })],
-  ['has too many requests', new RequestError('refused', 'http-429', { status: 429 })],
+  ['the service fails', withStatus(500)],
+  ['there are too many requests', withStatus(429)],
+  ['a firewall answers 403 to every attempt', withStatus(403)],
+  ['a proxy answers 404', withStatus(404)],
 ])(
-  'if the service %s, an entry that a refusal would remove stays for the next page, and doesn’t hold up the others',
+  'if %s, an entry that a refusal would remove stays for the next page, and doesn’t hold up the others',
   async (_, failure) => {
     const { send } = delivery
     const sending = vi.spyOn(delivery, 'send').mockImplementation(async (text, at) => {
@@ -114,6 +119,15 @@ test.each([
     await expect.poll(() => stored).toEqual(['b', 'a'])
   },
 )
+
+test.each([
+  ['the service gives its reason with the status 403', withStatus(403, { msg: 'permission-denied' })],
+  ['the entry is too large for a proxy', withStatus(413)],
+])('an entry isn’t sent again if %s', async (_, failure) => {
+  vi.spyOn(delivery, 'send').mockRejectedValue(failure)
+  expect(await outbox.send(presses, 'a')).toMatchObject({ state: 'refused' })
+  expect(outbox.hasUnsentWork()).toBe(false)
+})
 
 test('what waits for a network is sent again if the service fails at first', async () => {
   answers = 'are lost'

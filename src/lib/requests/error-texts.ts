@@ -46,6 +46,7 @@ export const BUSINESS_ERROR_MESSAGES: Record<string, string> = {
   'invitation-not-found': '邀请已失效',
   'invitation-not-pending': '这条邀请已经处理过了',
   'member-in-team': '对方已经在团队里了',
+  'member-not-in-team': '已经不在这个团队了',
   'previous-invitation-proceeding': '已经邀请过了，等对方回应',
   'trainset-not-found': '训练课不存在或已删除',
   'user-already-participant': '已经参加这节课了',

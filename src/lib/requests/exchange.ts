@@ -11,7 +11,7 @@ export interface ExchangeRequest {
   body?: string | FormData
   /** Sent even if the page closes */
   keepalive?: boolean
-  /** For the whole exchange, until the last byte of the answer */
+  /** Until the answer begins; a long one then has another minute, because the line may be slow. */
   timeoutMs: number
   /** With `file`, HTML can't be the service's answer; with `file-or-page`, it may be the file. */
   expects: 'json' | 'file' | 'file-or-page'
@@ -30,6 +30,8 @@ export interface ExchangeFailure {
   reason: 'network' | 'timeout' | 'canceled' | 'foreign'
 }
 
+const REST_MS = 60_000
+
 export async function exchange(
   { timeoutMs, expects, url, ...request }: ExchangeRequest,
   signal: AbortSignal,
@@ -38,14 +40,19 @@ export async function exchange(
   const ending = new AbortController()
   const end = () => ending.abort()
   let isLate = false
-  const clock = setTimeout(() => {
-    isLate = true
-    end()
-  }, timeoutMs)
+  const endAfter = (ms: number) =>
+    setTimeout(() => {
+      isLate = true
+      end()
+    }, ms)
+  let clock = endAfter(timeoutMs)
   signal.addEventListener('abort', end)
   if (signal.aborted) end()
   try {
-    return await read(await fetch(url, { ...request, signal: ending.signal }), expects)
+    const response = await fetch(url, { ...request, signal: ending.signal })
+    clearTimeout(clock)
+    clock = endAfter(timeoutMs + REST_MS)
+    return await read(response, expects)
   } catch {
     return { reason: signal.aborted ? 'canceled' : isLate ? 'timeout' : 'network' }
   } finally {

@@ -149,17 +149,29 @@ test('a removal may be answered without a body, and an exported calendar may be 
   expect(await (await trainingCalendarExportApi.download(5)).text()).toBe('<html>欢迎入住')
 })
 
-test('the timeout of a request lasts until the last byte of its answer', async () => {
-  answer = ({ signal }) =>
-    new Response(
-      new ReadableStream({
-        start(controller) {
-          controller.enqueue(new TextEncoder().encode('{"code":'))
-          signal!.addEventListener('abort', () => controller.error(new Error('aborted')))
-        },
-      }),
-    )
-  await expect(get('/a', { ...backgroundOptions, timeout: 50 })).rejects.toMatchObject({ kind: 'timeout' })
+test.each([
+  ['may take half a minute after it has begun', 30_000, 'resolved'],
+  ['that stops halfway ends with a timeout', Infinity, 'timeout'],
+])('a long answer %s', async (_, ms, outcome) => {
+  answer = ({ signal }) => {
+    const body = new ReadableStream({
+      start(controller) {
+        const write = (text: string) => controller.enqueue(new TextEncoder().encode(text))
+        write('{"code":')
+        if (ms < Infinity) setTimeout(() => (write('200}'), controller.close()), ms)
+        signal!.addEventListener('abort', () => controller.error(new Error('aborted')))
+      },
+    })
+    return new Response(body)
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const read = get('/a', backgroundOptions).then(
+    () => 'resolved',
+    ({ kind }) => kind,
+  )
+  await vi.advanceTimersByTimeAsync(75_000)
+  vi.useRealTimers()
+  expect(await read).toBe(outcome)
 })
 
 test.each([

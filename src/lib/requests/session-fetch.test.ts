@@ -34,12 +34,15 @@ test('a streamed answer breaks off when the session ends', async () => {
   ])
 })
 
-test('an answer that nothing has changed reaches the caller, although browsers give it an empty body', async () => {
-  const unchanged = new Response(null, { status: 304 })
-  Object.defineProperty(unchanged, 'body', { value: new ReadableStream() })
-  answerWith(unchanged)
-  expect((await sessionFetch('/api/langchain/conversations/1')).status).toBe(304)
-})
+test.each([204, 304])(
+  'an answer with the status %i reaches the caller, although browsers give it an empty body',
+  async (status) => {
+    const empty = new Response(null, { status })
+    Object.defineProperty(empty, 'body', { value: new ReadableStream() })
+    answerWith(empty)
+    expect((await sessionFetch('/api/langchain/conversations/1')).status).toBe(status)
+  },
+)
 
 test('an expired session is announced, but not by background requests; the caller can still read the answer', async () => {
   const expired = () => answerWith(Response.json({ msg: 'auth-expired' }, { status: 401 }))

@@ -132,8 +132,8 @@ export function bindResponseToSession(
   { signal, release }: SessionBinding,
   isCurrent: () => boolean,
 ): Response {
-  // Chromium gives an answer with 304 an empty body, but refuses to make a new answer with one.
-  if (!response.body || response.status === 304) {
+  // Chromium gives an answer with such a status an empty body, but refuses to make a new answer with one.
+  if (!response.body || [204, 205, 304].includes(response.status)) {
     release()
     return response
   }

@@ -1,3 +1,4 @@
+import { isRecord } from '../checks'
 import { isCanceled, RequestError, responseOf } from './request-error'
 
 const GATEWAY_STATUSES = [502, 503, 504]
@@ -15,3 +16,11 @@ export const mayHaveArrived = (failure: unknown): boolean =>
 /** Whether the failure says nothing about the request itself: it may have arrived, or there were too many requests. */
 export const isInconclusive = (failure: unknown): boolean =>
   mayHaveArrived(failure) || responseOf(failure).status === 429
+
+/**
+ * Whether another attempt may succeed without a change. This includes refusals of a firewall or a proxy, which lack the
+ * reason that the service always gives; but what is too large for it once is too large again.
+ */
+export const mayArriveLater = (failure: unknown): boolean =>
+  isInconclusive(failure) ||
+  (failure instanceof RequestError && failure.status !== 413 && !isRecord(failure.body))

@@ -22,6 +22,12 @@ export const exchangeWithProgress =
         if (lengthComputable && total) onSent?.(loaded / total)
       })
       request.addEventListener('progress', ({ loaded }) => onReceived?.(loaded))
+      // The browser counts `timeout` from the beginning, `timeoutMs` counts from the last progress.
+      const begunAt = performance.now()
+      const allowMore = () => {
+        request.timeout = performance.now() - begunAt + timeoutMs
+      }
+      for (const side of [request, request.upload]) side.addEventListener('progress', allowMore)
       if (expects !== 'json') request.responseType = 'blob'
       request.addEventListener('load', () => {
         const { status, response } = request

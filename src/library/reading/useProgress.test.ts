@@ -5,7 +5,8 @@ import { clientFor } from '../../../tests/support/people.ts'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { libraryApi, type LibraryBookDetail } from '@/lib/api/library'
-import { readerBookOf, type ReaderBook, type ReaderPart } from './book'
+import type { BookLanding } from '@/lib/navigation'
+import { readerBookOf, type ReaderBook } from './book'
 import { withUnsentProgress } from './unsent-progress'
 import { useProgress } from './useProgress'
 
@@ -19,13 +20,13 @@ const TITLE = '停下来那几周'
 const loadBook = async () => readerBookOf((await libraryApi.book(TITLE)).data!)
 
 /** A page on which the book's second chapter is being read */
-function readSecondChapter(book: ReaderBook, lookupPart: ReaderPart | null = null) {
+function readSecondChapter(book: ReaderBook, landing: BookLanding | null = null) {
   const shown = document.createElement('div')
   shown.innerHTML = '<section data-part="2"></section>'
   let follow = () => {}
   const page = mount({
     setup() {
-      ;({ follow } = useProgress(book, ref(shown), lookupPart))
+      ;({ follow } = useProgress(book, ref(shown), landing))
       return () => null
     },
   })
@@ -49,18 +50,22 @@ test('a book whose reading position couldn’t be saved still reopens there, unl
   expect(await reopen()).toMatchObject({ chapter: 4 })
 })
 
-test.each([
-  ['stays while the runner only looks into another chapter', 2, 4],
-  ['moves once they read on from there', 1, 2],
-])('the saved position in a book %s', async (_, lookedUp, saved) => {
+test.each<[what: string, landing: BookLanding, saved: [chapter: number, percent: number], isMoved: boolean]>([
+  ['stays while the runner only looks into another chapter', { part: 2, isLookup: true }, [4, 90], false],
+  ['moves once they read on from there', { part: 4, isLookup: true }, [4, 90], true],
+  ['moves if they read on where they had stopped', { part: 2, isLookup: true }, [2, 5], true],
+  ['stays if they look at an earlier passage of that chapter', { part: 2, isLookup: true }, [2, 80], false],
+  ['stays if they look up a quote further on', { part: 2, quote: '慢跑' }, [2, 5], false],
+])('the saved position in a book %s', async (_, landing, [chapter, percent], isMoved) => {
   const runner = clientFor(await startService(), 'runner')
   await signPageInAs('runner')
-  await runner('POST', '/library/progress', { title: TITLE, chapter: 4, anchor: null, percent: 90 })
+  await runner('POST', '/library/progress', { title: TITLE, chapter, anchor: null, percent })
   const book = await loadBook()
   const save = vi.spyOn(libraryApi, 'saveProgress')
-  readSecondChapter(book, book.parts[lookedUp]).unmount()
+  readSecondChapter(book, landing).unmount()
   await Promise.allSettled(save.mock.results.map(({ value }) => value))
-  expect((await loadBook()).progress).toMatchObject({ chapter: saved })
+  const { progress } = await loadBook()
+  expect([progress!.chapter, progress!.percent !== percent]).toEqual([isMoved ? 2 : chapter, isMoved])
 })
 
 test('a reading position that couldn’t be saved is sent again, even if the runner has read no further', async () => {

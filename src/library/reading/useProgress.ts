@@ -2,10 +2,11 @@ import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, shallowRef, type Ref } from 'vue'
 import { clamp } from '@/lib/checks'
 import { libraryApi } from '@/lib/api/library'
+import type { BookLanding } from '@/lib/navigation'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
-import { landingAt, type ReaderBook, type ReaderPart } from './book'
+import { landingAt, partAtLanding, type ReaderBook } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
 import { removeUnsentProgress, saveUnsentProgress } from './unsent-progress'
 import { readingAreaTop, paragraphAtTop, TEXT_BLOCK } from './useScrollAnchoring'
@@ -23,15 +24,7 @@ export interface ReadingPosition {
 const SAVE_AFTER_MS = 1500
 
 /** Follows the reading position and saves it, so that the book opens there again on every device. */
-export function useProgress(
-  book: ReaderBook,
-  page: Ref<HTMLElement | null>,
-  /**
-   * The part in which the runner is only looking up a quote. Their saved position stays until they read another
-   * chapter.
-   */
-  lookupPart: ReaderPart | null,
-) {
+export function useProgress(book: ReaderBook, page: Ref<HTMLElement | null>, landing: BookLanding | null) {
   const position = shallowRef<ReadingPosition>({ part: 0, anchor: null, fraction: 0, percent: 0 })
   const sizes = book.parts.map(({ chars }) => chars)
 
@@ -64,6 +57,20 @@ export function useProgress(
     isRead &&= part === last
     const percent = isRead ? 100 : readingPercentAcrossParts(sizes, part, fraction)
     return { part, anchor, fraction, percent }
+  }
+
+  /**
+   * Whoever only looks something up keeps their saved position until they read another chapter, or go on from there. A
+   * quote may lie further on, so it doesn't count as going on.
+   */
+  function isReadingAt({ part: index, percent }: ReadingPosition): boolean {
+    const { progress } = book
+    if (!progress || !(landing?.quote || landing?.isLookup)) return true
+    const part = book.parts[index]!
+    if (part.chapter !== book.parts[partAtLanding(book, landing).index]!.chapter) return true
+    return (
+      !landing.quote && landingAt(book, part, null).part === progress.chapter && percent > progress.percent
+    )
   }
 
   const runner = runnerId.value
@@ -99,7 +106,7 @@ export function useProgress(
       const now = page.value && positionNow(page.value)
       if (!now) return
       position.value = now
-      isReading ||= !lookupPart || book.parts[now.part]!.chapter !== lookupPart.chapter
+      isReading ||= isReadingAt(now)
       waiting.start()
     },
   }
