@@ -285,6 +285,38 @@ test('nothing that belongs to the page is blocked, but pictures from other sites
   expect(await page.evaluate(() => 'hasRun' in window)).toBe(false)
 })
 
+test('the browser compiles scripts while they load, except those that load before the first paint', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner')
+  const html = await (await page.request.get('/')).text()
+  const urls = await page.evaluate(() =>
+    performance.getEntriesByType('resource').flatMap(({ name }) => /\/assets\/[^/]+\.js$/.exec(name) ?? []),
+  )
+  const isEarly = async (url: string) =>
+    (await (await page.request.get(url)).text()).startsWith('//# allFunctionsCalledOnLoad\n')
+  const early = await Promise.all([...new Set(urls)].map(async (url) => [url, await isEarly(url)]))
+  expect(early).toContainEqual([expect.stringContaining('/home-'), true])
+  expect(early).toEqual(early.map(([url]) => [url, !html.includes(String(url))]))
+})
+
+test('the app sets no other sizes at its start than the style sheet, because that would restyle the whole page', async ({
+  page,
+}) => {
+  await page.goto('/')
+  await expect(page.locator('#first-frame')).toHaveCount(0)
+  const { set, styled } = await page.evaluate(() => {
+    const root = document.documentElement
+    const names = [...root.style].filter((name) => name.startsWith('--app-'))
+    const sizes = () => names.map((name) => [name, getComputedStyle(root).getPropertyValue(name)])
+    const set = sizes()
+    root.removeAttribute('style')
+    return { set, styled: sizes() }
+  })
+  expect(set).toContainEqual(['--app-visual-viewport-height', '844px'])
+  expect(styled).toEqual(set)
+})
+
 test('a typed address leads to its view, even if a dialog or a chat is open', async ({ page }) => {
   const type = (address: string) => page.evaluate((hash) => void (location.hash = hash), address)
   await openAppAs(page, 'runner', '/#/records')

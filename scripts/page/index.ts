@@ -1,5 +1,6 @@
 import type { Plugin } from 'vite'
 import { bundleVersion } from './bundle-version.ts'
+import { compiledEarly } from './compiled-early.ts'
 import { compressedFiles } from './compressed.ts'
 import { contentPolicy } from './content-policy.ts'
 import { fakeHost } from './fake-host.ts'
@@ -19,6 +20,7 @@ export const pageParts = (): Plugin[] => [
   legacyStyles(),
   licences(),
   offlineFiles(),
+  compiledEarly(),
   compressedFiles(),
   fakeHost(),
 ]
