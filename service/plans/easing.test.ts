@@ -108,12 +108,12 @@ test('the coach recommends the run that 微调 offers, and none if the home page
     for (const knee of KNEES) {
       hurt(knee)
       const calendar = runnerCalendar(training, today, { id: userId, joined: '' })
-      const { session, isRuledOut } = dayLeadOf(calendar.day(today), bodyStatusOf(world, userId).status, 0)
+      const { session, ruledOutBy } = dayLeadOf(calendar.day(today), bodyStatusOf(world, userId).status, 0)
       const planned = session?.km ?? 0
       told.push({
         morning: `${today} ${knee.join(' ')}`,
         planned,
-        isHeld: isRuledOut,
+        isHeld: ruledOutBy !== null,
         coach: coachKm(today).toFixed(1),
         offered: (offeredKm(today) ?? planned).toFixed(1),
       })

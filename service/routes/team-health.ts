@@ -1,8 +1,6 @@
 import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { analyse, analysisOf } from '../body/analysis.ts'
-import { glanceAt } from '../figures/glance.ts'
-import { mayRun } from '../figures/limits.ts'
+import { analyse, analysisOf } from '../figures/body-analysis.ts'
 import { memberStatuses, teamInjuries } from '../body/team-health.ts'
 import { people } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -44,8 +42,7 @@ const routes: Routes = (api) => {
   const analysis = '/status/users/:id{[0-9]+}/analysis'
   const answer = (c: ServiceContext, read: typeof analysisOf) => {
     const [world, viewerId, userId] = [c.get('world'), userIdOf(c), Number(c.req.param('id'))]
-    const isForbidden = userId === viewerId && !mayRun(glanceAt(world, userId))
-    const found = people(world).has(userId) ? read(world, viewerId, userId, isForbidden) : null
+    const found = people(world).has(userId) ? read(world, viewerId, userId) : null
     return found ? ok(c, found) : refuse(c, 'status-not-shared')
   }
   api.get(analysis, (c) => answer(c, analysisOf))
@@ -53,7 +50,7 @@ const routes: Routes = (api) => {
     const [world, userId] = [c.get('world'), Number(c.req.param('id'))]
     if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     // Only people who may see a runner's status learn whether that runner agreed to the use of AI.
-    if (analysisOf(world, userIdOf(c), userId, false) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
+    if (analysisOf(world, userIdOf(c), userId) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
       return refuse(c, 'subject-ai-consent-required')
     return answer(c, analyse)
   })

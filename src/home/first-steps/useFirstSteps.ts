@@ -7,7 +7,7 @@ import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { useSuggestedEasing } from '@/training/plan/easing'
-import { useMayRun } from '@/training/stamina/body'
+import { useMayRun } from '@/training/body/status'
 
 /** True while home shows the first steps, because nothing has been trained or planned yet */
 export const areFirstStepsShown = ref(false)

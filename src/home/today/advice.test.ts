@@ -46,7 +46,7 @@ function adviceOn(morning: Morning) {
     trigger: { summaryLine: '刚比完赛，先轻松几天' },
     prohibition: byCoach && { allowed: byCoach, reason: '教练说先不跑' },
   })
-  return [text, isRest && '休息', offer && '看日历', caution?.status, lead.isRuledOut && '划掉']
+  return [text, isRest && '休息', offer && '看日历', caution?.status, lead.ruledOutBy && '划掉']
     .filter(Boolean)
     .join(' · ')
 }

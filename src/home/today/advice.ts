@@ -2,7 +2,6 @@ import type { AdaptivePreviewDay } from '@/lib/api/generated-plans'
 import type { OpenInjury } from '@/lib/api/status'
 import type { DayLead } from '@/training/days/lead'
 import { isTeamSession } from '@/training/days/order'
-import { isRuledOutBy } from '@/training/body/injury'
 import type { Prohibition } from '@/training/plan/easing'
 
 /** What home says above today's session if the runner should train less, or rest */
@@ -41,14 +40,13 @@ function textFor(
 
 export function adviceFor(morning: Morning): Advice {
   const { lead, offered, hasOfferFailed = false, prohibition, isHurtSomewhere = false } = morning
-  const { session, stopped, isRuledOut, done } = lead
+  const { session, stopped, ruledOutBy, done } = lead
   const next = stopped ? null : session
-  const isOwn = next !== null && !isTeamSession(next) && !isRuledOut
+  const isOwn = next !== null && !isTeamSession(next) && !ruledOutBy
   const mayEase = isOwn && !next.isRace
   const offer = mayEase ? offered : undefined
   const staysAsPlanned = isOwn && !offer && !(mayEase && hasOfferFailed)
-  const isForbidden =
-    prohibition && !stopped && !done && (!next || isRuledOutBy(prohibition.allowed, next.entry.details))
+  const isForbidden = prohibition && !stopped && !done && (!next || ruledOutBy === 'coach')
   const isTeamsRun = next !== null && next.isRun && !next.isRace && isTeamSession(next)
   const isRest = Boolean(isForbidden || offer?.restDay) || (isHurtSomewhere && isTeamsRun)
   return {

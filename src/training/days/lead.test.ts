@@ -168,8 +168,8 @@ test('with too much pain for running, core training is still to do, but the run 
   const source = { trainResults: [], soloTrainSets: [easy, strength, core], teamTrainSets: [] }
   const day = withAllowance(runnerCalendar(source, today, { id: runner, joined: '' }).day(today), 'no-run')
   expect(unfinishedSessions(day.sessions).map(({ plan: { id } }) => id)).toEqual([core.id])
-  const { session, isRuledOut, beside } = dayLeadOf(day, body({ painScore: 6 }), 0)
-  expect([session?.plan.id, isRuledOut, beside]).toEqual([easy.id, true, ['另有 1 节']])
+  const { session, ruledOutBy, beside } = dayLeadOf(day, body({ painScore: 6 }), 0)
+  expect([session?.plan.id, ruledOutBy, beside]).toEqual([easy.id, 'injury', ['另有 1 节']])
 })
 
 test('a proposed session comes first only on a day with nothing else', () => {

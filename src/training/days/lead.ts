@@ -25,8 +25,8 @@ export interface DayLead {
   /** The injury that stops all training; `session` is then the one that it rules out, unless something was done. */
   stopped: OpenInjury | null
   session: PlannedSession | null
-  /** Injuries or the coach rule out `session`. */
-  isRuledOut: boolean
+  /** Who rules out `session`. If both do, it is the coach, because the runner has told him. */
+  ruledOutBy: 'coach' | 'injury' | null
   /** The day's main activity, once nothing is left to do */
   done: DoneSession | null
   /** The injury that the runner is reminded of before the session */
@@ -45,16 +45,16 @@ function othersText(others: readonly PlannedSession[], minute: number): string {
 
 /**
  * `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned.
- * `allowedByCoach` is what the coach allows after what the runner told him.
+ * `byCoach` is what the coach allows after what the runner told him.
  */
 export function dayLeadOf(
   { sessions }: Pick<CalendarDay, 'sessions'>,
   body: MemberStatus | undefined,
   minute: number,
-  allowedByCoach: AllowedTraining = 'all',
+  byCoach: AllowedTraining = 'all',
 ): DayLead {
   const { allowed: byInjuries, injury } = allowanceOf(body?.injuries ?? [])
-  const allowed = leastAllowed([byInjuries, allowedByCoach])
+  const allowed = leastAllowed([byInjuries, byCoach])
   const stopped = byInjuries === 'nothing' ? injury : null
   const done = longestActivity(sessions)
   const count = sessions.filter(isDone).length
@@ -64,12 +64,14 @@ export function dayLeadOf(
   const unfinished = allowed === 'nothing' ? [] : unfinishedSessions(sessions, minute)
   const [session = null, ...more] = allowsRuns(allowed) || done ? unfinished : sortByPriority(planned, minute)
   const others = more.filter(({ outcome }) => isUnfinished(outcome))
-  const isRuledOut = session !== null && isRuledOutBy(allowed, session.entry.details)
-  const isBegun = session && !isRuledOut && remainingKm(session) < session.km
+  const isRuledOut = (limit: AllowedTraining) =>
+    session !== null && isRuledOutBy(limit, session.entry.details)
+  const ruledOutBy = isRuledOut(byCoach) ? 'coach' : isRuledOut(byInjuries) ? 'injury' : null
+  const isBegun = session && !ruledOutBy && remainingKm(session) < session.km
   return {
     stopped,
     session,
-    isRuledOut,
+    ruledOutBy,
     done: session ? null : done,
     caution: !stopped && session ? injury : null,
     beside: [

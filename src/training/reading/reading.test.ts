@@ -9,7 +9,7 @@ import { publishNews } from '@/lib/news'
 import { post } from '@/lib/requests/requests'
 import { markSignedOut } from '@/lib/session'
 import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
-import { useBodyStatus } from '../stamina/body'
+import { useBodyStatus } from '../body/status'
 import { invalidateTraining, listenToOtherTabs, trainingBlockAt, useActivity, useTraining } from '.'
 import { useScheduleStore } from './schedule'
 

@@ -14,7 +14,7 @@ import {
   useSubject,
   useTraining,
 } from '../reading'
-import { useBodyStatus } from './body'
+import { useBodyStatus } from '../body/status'
 import { COVERAGE_DAYS } from './coverage'
 import { todayScoresOf } from './readings'
 import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaScore } from './stamina-days'

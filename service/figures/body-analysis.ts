@@ -4,9 +4,11 @@ import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { timeZoneOf, todayOf } from '../people.ts'
 import { visibilityFor } from '../visibility/visibility.ts'
 import { worldPart, type World } from '../world.ts'
-import { injuriesOf } from './injuries.ts'
-import { staminaScores } from './stamina.ts'
-import { sharedBodyOf } from './status.ts'
+import { glanceAt } from './glance.ts'
+import { mayRun } from './limits.ts'
+import { injuriesOf } from '../body/injuries.ts'
+import { staminaScores } from '../body/stamina.ts'
+import { sharedBodyOf } from '../body/status.ts'
 
 /** The coach's analysis of a runner's last weeks */
 
@@ -23,7 +25,7 @@ const readings = worldPart(
  * What an analysis is based on: if it has changed, the analysis is outdated. Of the stamina, only whether it is known
  * counts, because its value changes by the hour.
  */
-function basisOf(world: World, status: StatusAnalysis['status'], isForbidden: boolean): string {
+function basisOf(world: World, viewerId: number, status: StatusAnalysis['status']): string {
   const { userId, checkin, injuries, stamina, weekRuns, weekKm } = status
   return JSON.stringify([
     todayOf(world, userId),
@@ -32,20 +34,16 @@ function basisOf(world: World, status: StatusAnalysis['status'], isForbidden: bo
     typeof stamina,
     weekRuns,
     weekKm,
-    isForbidden,
+    isForbidden(world, viewerId, userId),
   ])
 }
 
-/**
- * Null if the runner doesn't share the summary of their health with the viewer. `isForbidden` says that the runner mustn't
- * run. This may follow from what they told the coach, so it is false for other viewers.
- */
-export function analysisOf(
-  world: World,
-  viewerId: number,
-  userId: number,
-  isForbidden: boolean,
-): StatusAnalysis | null {
+/** Whether the runner mustn't run. This may follow from what they told the coach, so nobody else learns it. */
+const isForbidden = (world: World, viewerId: number, userId: number): boolean =>
+  viewerId === userId && !mayRun(glanceAt(world, userId))
+
+/** Null if the runner doesn't share the summary of their health with the viewer */
+export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
   const body = sharedBodyOf(world, viewerId, userId)
   if (!body) return null
   const visibility = visibilityFor(world, viewerId, userId)
@@ -65,7 +63,7 @@ export function analysisOf(
   const range = { from: shiftDateKey(today, 1 - STAMINA_DAYS), to: today, today }
   const reading = readings(world).get(`${viewerId} ${userId}`)
   const status = { userId, ...body.status }
-  const result = reading?.basis === basisOf(world, status, isForbidden) ? reading.result : null
+  const result = reading?.basis === basisOf(world, viewerId, status) ? reading.result : null
   return {
     status,
     ai: result ? { status: 'READY', result } : { status: 'NONE', result: null },
@@ -79,18 +77,13 @@ export function analysisOf(
   }
 }
 
-export function analyse(
-  world: World,
-  viewerId: number,
-  userId: number,
-  isForbidden: boolean,
-): StatusAnalysis | null {
-  const analysis = analysisOf(world, viewerId, userId, isForbidden)
+export function analyse(world: World, viewerId: number, userId: number): StatusAnalysis | null {
+  const analysis = analysisOf(world, viewerId, userId)
   if (!analysis) return null
   const { checkin, stamina, injuries, weekRuns, weekKm } = analysis.status
   const [injury] = injuries
   const isWorse =
-    isForbidden ||
+    isForbidden(world, viewerId, userId) ||
     saysHurt(checkin, world.now()) ||
     injuries.some(({ status, trend }) => status === 'STOPPED' || trend === 'WORSE')
   const isTired = typeof stamina === 'number' && stamina < 45
@@ -115,7 +108,7 @@ export function analyse(
   const seeDoctor = injuries.some(({ painScore }) => (painScore ?? 0) >= 7)
   const result = { level, headline: headlines[level], points, advice: advice[level], seeDoctor } as const
   readings(world).set(`${viewerId} ${userId}`, {
-    basis: basisOf(world, analysis.status, isForbidden),
+    basis: basisOf(world, viewerId, analysis.status),
     result,
   })
   return { ...analysis, ai: { status: 'READY', result } }

@@ -4,7 +4,7 @@ import { planKeys } from '@/lib/api/generated-plans'
 import { cacheAnswer, invalidate, queryClient, useRead } from '@/lib/requests/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
 import { runnerId } from '@/lib/session'
-import { allowanceOf, allowsRuns, leastAllowed } from '../body/injury'
+import { allowanceOf, allowsRuns, leastAllowed } from './injury'
 import { useSuggestedEasing } from '../plan/easing'
 import { keyForSubject, useSubject } from '../reading/subject'
 
