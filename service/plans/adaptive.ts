@@ -31,9 +31,9 @@ import { unfinishedOn, whyEasy } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { changeDays, unfinishedTrainSets, type DayChange } from './day-changes.ts'
+import { changeDays, unfinishedTrainSets, type DayChange } from './calendar-days.ts'
 import { easedSessionsOf, easedSessionsText, easierDetails, type EasedSession } from './easing.ts'
-import { daysOf, planOn, type SavedPlan } from './library.ts'
+import { daysOf, planOn, type SavedPlan } from './saved-plans.ts'
 
 /** Offers easier days if the body, a race, or what was actually run speaks against the plan. */
 
@@ -68,18 +68,18 @@ const wasMostlyRun = (glance: Glance, { plan }: PlannedSession) =>
         completedShareOf(claimed.entry.details, run.entry.raw) > ENOUGH_DONE_SHARE,
     )
 
-function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
+function signalsOfRuns(glance: Glance, saved: SavedPlan): Signal[] {
   const { today } = glance
   const weekAgo = shiftDateKey(today, -DAYS_BACK)
   /** Days on which the runner didn't follow the plan don't count. */
-  const since = [weekAgo, daysOf(kept)[0]!.date, kept.followedSince ?? ''].sort().at(-1)!
-  const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
+  const since = [weekAgo, daysOf(saved)[0]!.date, saved.followedSince ?? ''].sort().at(-1)!
+  const planned = daysOf(saved).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
     .filter((day) => limitsOn(glance, day).allowed === 'all' && !isAfterRace(glance, day))
     .flatMap((day) => unfinishedOn(glance, day).filter(({ isRun }) => isRun))
     // A session that should have been easier or dropped, for instance because of a race, doesn't count as missed.
     .filter((session) => adjustedSession(glance, session).session === session)
-    .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
+    .filter((session) => saved.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const raceDays = new Set(racesOf(calendarAt(glance)).map(({ date }) => date))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(
     ({ day }) => day >= since && day < today && !raceDays.has(day),
@@ -114,13 +114,13 @@ function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
 const daysUntil = (first: DateKey, last: DateKey) => datesFrom(first, daysBetween(first, last) + 1)
 
 /** Other sessions on these days stay as they are. */
-function dayChanges(kept: SavedPlan, glance: Glance, eased: readonly EasedSession[]): DayChange[] {
-  const diary = diaryOf(glance.world, kept.userId)
+function dayChanges(saved: SavedPlan, glance: Glance, eased: readonly EasedSession[]): DayChange[] {
+  const diary = diaryOf(glance.world, saved.userId)
   return [...new Set(eased.map(({ date }) => date))].map((date) => {
     const before = unfinishedTrainSets(diary, date).flatMap(({ details }) => details ?? [])
     const after = before.flatMap((details) => {
       const change = eased.find((one) => one.before.plan.details === details)
-      return change ? easierDetails(kept, glance, change) : details
+      return change ? easierDetails(saved, glance, change) : details
     })
     return { date, before, after }
   })
@@ -133,13 +133,13 @@ function dayChanges(kept: SavedPlan, glance: Glance, eased: readonly EasedSessio
 export function draftEasierDays(world: World, userId: number, isNextWeek = false): DayChange[] {
   const glance = glanceAt(world, userId)
   const { today } = glance
-  const kept = planOn(world, userId, today)
-  if (!kept) return []
+  const saved = planOn(world, userId, today)
+  if (!saved) return []
   const dates = isNextWeek
     ? datesFrom(shiftDateKey(mondayOf(today), 7))
     : daysUntil(today, lastPredictableDay(today))
-  const offered = easedSessionsOf(kept, glance, dates, false)
-  return dayChanges(kept, glance, offered.length ? offered : easedSessionsOf(kept, glance, dates, true))
+  const offered = easedSessionsOf(saved, glance, dates, false)
+  return dayChanges(saved, glance, offered.length ? offered : easedSessionsOf(saved, glance, dates, true))
 }
 
 // ---- Offer and answer ----
@@ -150,27 +150,27 @@ const shown = worldPart('plan-adaptive', () => new Map<number, string | null>())
 function situationOf(world: World, userId: number) {
   const glance = glanceAt(world, userId)
   const { today } = glance
-  const kept = planOn(world, userId, today)
-  if (!kept) return null
+  const saved = planOn(world, userId, today)
+  if (!saved) return null
   /**
    * If today is still to be eased although the runner has accepted, for instance because they restored the day, the
    * offer comes again.
    */
-  const isDue = easedSessionsOf(kept, glance, [today], false).length > 0
+  const isDue = easedSessionsOf(saved, glance, [today], false).length > 0
   const isNew = ({ about }: Signal) =>
     !(isDue ? keepsPlanDespite(glance, about) : isReasonAnswered(glance, about))
   const ofBody = bodySignals(glance).filter(isNew)
-  const ofRuns = signalsOfRuns(glance, kept).filter(isNew)
+  const ofRuns = signalsOfRuns(glance, saved).filter(isNew)
   const soon = lastPredictableDay(today)
   /** If the easy days around a race have begun or begin soon, the offer extends to the last of them. */
   const lastDays = races(glance)
     .map(easyDaysAround)
     .flatMap(({ from, to }) => (from <= soon ? to : []))
   const dates = daysUntil(today, [soon, ...lastDays].sort().at(-1)!)
-  const eased = easedSessionsOf(kept, glance, dates, ofRuns.length > 0)
+  const eased = easedSessionsOf(saved, glance, dates, ofRuns.length > 0)
   const racesConsidered = new Set(eased.flatMap(({ race }) => race ?? []))
   const signals = [...ofBody, ...ofRuns, ...Array.from(racesConsidered, (race) => raceSignal(race, today))]
-  return { glance, kept, signals, eased }
+  return { glance, saved, signals, eased }
 }
 type Situation = NonNullable<ReturnType<typeof situationOf>>
 
@@ -195,8 +195,8 @@ const isStillToDo = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
     (one) => one.plan.details === details && adjustedSession(glance, one).session,
   )
 
-const daysShown = ({ glance, kept, eased }: Situation) =>
-  dayChanges(kept, glance, eased).map(({ date, before, after }) => {
+const daysShown = ({ glance, saved, eased }: Situation) =>
+  dayChanges(saved, glance, eased).map(({ date, before, after }) => {
     const remaining = after.filter(
       (details) => !before.includes(details) || isStillToDo(glance, date, details),
     )
@@ -231,7 +231,7 @@ function reasonWithoutPlan(glance: Glance) {
 
 function stateOf(situation: Situation) {
   if (!situation.signals.length) return { trigger: reasonToRest(situation.glance), pending: null }
-  const { kept, eased, glance } = situation
+  const { saved, eased, glance } = situation
   const { world, userId } = glance
   // What the coach forbids is also said to runners who have answered the offer, whatever else is new.
   const forbidding = bodySignals(glance).filter(
@@ -253,11 +253,11 @@ function stateOf(situation: Situation) {
     (situation.signals.some(isForbidding) ? '等教练说能跑了，再照后面的练。' : '') +
     (isSent ? '手表上还有原来那节，改完请在高驰日历里删掉。' : '')
   return {
-    trigger: { eligible: days.length > 0, planId: kept.id, summaryLine, signals },
+    trigger: { eligible: days.length > 0, planId: saved.id, summaryLine, signals },
     pending:
       shown(world).get(userId) === JSON.stringify(days)
         ? {
-            planId: kept.id,
+            planId: saved.id,
             status: days.length ? 'PENDING' : 'NO_CHANGE',
             headline: summaryLine,
             coachRationale: days.length ? rationale : null,
@@ -280,8 +280,8 @@ export function easierDaysOffer(world: World, userId: number, isRequested = fals
 export function answerEasierDaysOffer(world: World, userId: number, isWanted: boolean): DateKey[] {
   const situation = situationOf(world, userId)
   if (!situation) return []
-  const { kept, signals, eased, glance } = situation
-  const changes = isWanted && stateOf(situation).pending ? dayChanges(kept, glance, eased) : []
+  const { saved, signals, eased, glance } = situation
+  const changes = isWanted && stateOf(situation).pending ? dayChanges(saved, glance, eased) : []
   if (isWanted && !changes.length) return []
   if (isWanted) {
     const reason = signals.map(({ title }) => title).join('，')

@@ -4,7 +4,7 @@ import { todayOf } from '../people.ts'
 import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { daysOf, type SavedPlan } from './library.ts'
+import { daysOf, type SavedPlan } from './saved-plans.ts'
 
 /** How a block of a long plan went, and what the next one starts from */
 
@@ -23,10 +23,10 @@ const INHERITED = [
   'wantsMobility',
 ] satisfies (keyof PlanRequest)[]
 
-export function completionOf(world: World, kept: SavedPlan): BlockCompletion {
-  const { userId, arc, firstWeekNumber, plan, nextBlock, request } = kept
+export function completionOf(world: World, saved: SavedPlan): BlockCompletion {
+  const { userId, arc, firstWeekNumber, plan, nextBlock, request } = saved
   const today = todayOf(world, userId)
-  const days = daysOf(kept)
+  const days = daysOf(saved)
   const { trainSets, activities } = diaryOf(world, userId)
   const trained = new Set([
     ...activities.map(dayOf),

@@ -4,7 +4,7 @@ import type { PlanDay, PlanSegment, PlanSession } from '../plan-maker/records.ts
 import { loadOf, middleOf } from '../plan-maker/runs.ts'
 import { kmText, roundTo } from '../plan-maker/texts.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
-import type { SavedPlan } from './library.ts'
+import type { SavedPlan } from './saved-plans.ts'
 
 /** Recalculates distance, load and note of a week whose days have changed. */
 
@@ -15,20 +15,20 @@ export function zonePacesOf({ zone }: PlanSegment, { plan }: Pick<Paced, 'plan'>
   return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
 }
 
-export function pacesOf(segment: PlanSegment, kept: Pick<Paced, 'plan'>) {
+export function pacesOf(segment: PlanSegment, saved: Pick<Paced, 'plan'>) {
   const { pace, workPaceRange } = segment
   if (workPaceRange?.text === pace) return workPaceRange
   const ends = paceSecondsInText(pace)
   if (ends.length) return { fast: ends[0]!, slow: ends.at(-1)!, text: pace! }
-  return zonePacesOf(segment, kept)
+  return zonePacesOf(segment, saved)
 }
 
 /** Adds missing paces and distances: sessions that the runner has written may lack them. */
-function paced(session: PlanSession, kept: Paced): PlanSession {
+function paced(session: PlanSession, saved: Paced): PlanSession {
   const run = session.segments?.filter(({ kind }) => kind !== 'technique')
   const segments = run?.map((segment) => {
-    const workPaceRange = pacesOf(segment, kept)
-    const pace = workPaceRange ? middleOf(workPaceRange) : kept.threshold
+    const workPaceRange = pacesOf(segment, saved)
+    const pace = workPaceRange ? middleOf(workPaceRange) : saved.threshold
     return { ...segment, workPaceRange, distanceKm: segment.distanceKm || (segment.durationS ?? 0) / pace }
   })
   return { ...session, segments }
@@ -49,14 +49,14 @@ function noteOf(km: number, firstKm: number, firstNote: string): string {
 }
 
 /** `first` is the week as it was first planned. */
-export function recalculatedWeek(week: PlanWeek, first: PlanWeek, kept: Paced): PlanWeek {
-  const { raceDate } = kept.plan
+export function recalculatedWeek(week: PlanWeek, first: PlanWeek, saved: Paced): PlanWeek {
+  const { raceDate } = saved.plan
   const trained = ({ days }: PlanWeek) => runsIn(days.filter(({ date }) => date !== raceDate))
   const raced = runsIn(week.days.filter(({ date }) => date === raceDate))
   const load = (runs: readonly PlanSession[]) =>
     loadOf(
-      runs.map((run) => paced(run, kept)),
-      kept,
+      runs.map((run) => paced(run, saved)),
+      saved,
     )
   const [weekPlannedLoad, weekRaceLoad] = [load(trained(week)), load(raced)]
   return {

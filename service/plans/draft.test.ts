@@ -47,8 +47,8 @@ test('applying sessions that the runner typed keeps those already planned; apply
   const before = await planned()
 
   const written = pastedSessions('录进课表：\n下周二 6 × 1000 米\n哪天都行 慢跑', today, 250)
-  const kept = draftPlan(service.world, { userId, sessions: written, isWritten: true })
-  const { data } = await runner<{ sameDayOthers: object[] }>('POST', `/ai/generated-plans/${kept}/apply`)
+  const pasted = draftPlan(service.world, { userId, sessions: written, isWritten: true })
+  const { data } = await runner<{ sameDayOthers: object[] }>('POST', `/ai/generated-plans/${pasted}/apply`)
   expect(data.sameDayOthers.length).toBeGreaterThan(0)
   expect(await planned()).toHaveLength(before.length + 1)
 

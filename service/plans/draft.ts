@@ -5,9 +5,9 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { managesTeam, teamsOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { canUndo, reopenRestoredDraft, sessionsWithRaces } from './applying.ts'
-import { refreshChanges, type CalendarReplacement, type DayChange } from './day-changes.ts'
-import { newPlanId } from './library.ts'
+import { canUndo, reopenRestoredDraft, sessionsWithRaces } from './applying-drafts.ts'
+import { refreshChanges, type CalendarReplacement, type DayChange } from './calendar-days.ts'
+import { newPlanId } from './saved-plans.ts'
 
 /** Plans that the coach has drafted. No calendar contains them until they are applied. */
 

@@ -16,8 +16,8 @@ import { glanceAt } from '../figures/glance.ts'
 import { adjustedOn, isHard, unfinishedOn } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { answerEasierDaysOffer, easierDaysOffer } from './adaptive.ts'
-import { restoreDay } from './calendar.ts'
-import { planOn } from './library.ts'
+import { restoreDay } from './applying-plans.ts'
+import { planOn } from './saved-plans.ts'
 
 const KNEES = [
   ['RECOVERED', 0, 'BETTER'],

@@ -15,8 +15,8 @@ import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { PACE_SHARES, pacedSegment, rangeOf, runOf } from '../plan-maker/runs.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
-import { weekOf } from './calendar.ts'
-import { daysOf, type SavedPlan } from './library.ts'
+import { weekOf } from './applying-plans.ts'
+import { daysOf, type SavedPlan } from './saved-plans.ts'
 
 /** The sessions of a plan that are made easier or dropped, and the text that tells the runner */
 
@@ -72,10 +72,10 @@ function ownWords({ first }: SavedPlan, before: PlannedSession): TrainSetDetails
 }
 
 /** The easier session for the calendar, at the plan's paces; empty if it is dropped */
-export function easierDetails(kept: SavedPlan, glance: Glance, eased: EasedSession): TrainSetDetails[] {
+export function easierDetails(saved: SavedPlan, glance: Glance, eased: EasedSession): TrainSetDetails[] {
   const { date, before, session } = eased
   if (!session) return []
-  const frame = { bands: kept.plan.paceBandTable, threshold: kept.threshold }
+  const frame = { bands: saved.plan.paceBandTable, threshold: saved.threshold }
   const pace = rangeOf(frame.threshold, PACE_SHARES[isRecovery(session) ? 'recovery' : 'easy'])
   const run = runOf([pacedSegment(session.km, pace, frame, { segmentRole: 'work' })], frame, {
     purpose: session.name,
@@ -83,7 +83,7 @@ export function easierDetails(kept: SavedPlan, glance: Glance, eased: EasedSessi
     slot: toPlanSession(before.plan.details!).slot,
     coachIntent: intentOf(glance, eased),
   })
-  return [{ ...detailsOf(kept, weekOf(kept, date), run), ...ownWords(kept, before) }]
+  return [{ ...detailsOf(saved, weekOf(saved, date), run), ...ownWords(saved, before) }]
 }
 
 // ---- In words ----

@@ -4,10 +4,10 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { refreshedDetails, weekOf, writeSession } from './calendar.ts'
-import { changePlanDays, isRaceRun, planDayOn } from './changes.ts'
-import { isUnchangedSince, undoReplacement, type CalendarReplacement } from './day-changes.ts'
-import { daysOf, markApplied, plansOf, planWithId, takeSession, type SavedPlan } from './library.ts'
+import { refreshedDetails, weekOf, writeSession } from './applying-plans.ts'
+import { changePlanDays, isRaceRun, planDayOn } from './plan-days.ts'
+import { isUnchangedSince, undoReplacement, type CalendarReplacement } from './calendar-days.ts'
+import { daysOf, markApplied, plansOf, planWithId, takeSession, type SavedPlan } from './saved-plans.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
 import { calendarDetailsOf, detailsOf, toPlanSession, withSameNotes } from '../runs/plan-sessions.ts'
 
@@ -47,21 +47,21 @@ export function withdrawProposals(world: World, proposals: readonly Proposal[]):
   return daysIn(proposals)
 }
 
-export const withdrawPlanProposals = (world: World, kept: SavedPlan) =>
-  withdrawProposals(world, ofPlan(world, kept))
+export const withdrawPlanProposals = (world: World, saved: SavedPlan) =>
+  withdrawProposals(world, ofPlan(world, saved))
 
 /**
  * Proposes the plan's sessions from today on, for each day that has none of them in the calendar yet. Returns the
  * number of days.
  */
-export function proposePlanSessions(world: World, kept: SavedPlan): number {
-  withdrawPlanProposals(world, kept)
+export function proposePlanSessions(world: World, saved: SavedPlan): number {
+  withdrawPlanProposals(world, saved)
   const records = waiting(world)
-  const { userId, id: generatedPlanId } = kept
+  const { userId, id: generatedPlanId } = saved
   const today = todayOf(world, userId)
-  const written = diaryOf(world, userId).trainSets.filter(({ id }) => kept.trainSetIds.has(id))
+  const written = diaryOf(world, userId).trainSets.filter(({ id }) => saved.trainSetIds.has(id))
   const isOpen = (day: DateKey) => day >= today && !written.some(({ date }) => date === day)
-  for (const { date, sessions } of daysOf(kept).filter((day) => isOpen(day.date)))
+  for (const { date, sessions } of daysOf(saved).filter((day) => isOpen(day.date)))
     for (const [ordinal, session] of sessions.entries())
       records.all.push({
         id: records.nextId++,
@@ -69,10 +69,10 @@ export function proposePlanSessions(world: World, kept: SavedPlan): number {
         generatedPlanId,
         date,
         ordinal,
-        details: calendarDetailsOf(session) ?? detailsOf(kept, weekOf(kept, date), session),
+        details: calendarDetailsOf(session) ?? detailsOf(saved, weekOf(saved, date), session),
         planSession: session,
       })
-  return daysIn(ofPlan(world, kept))
+  return daysIn(ofPlan(world, saved))
 }
 
 export interface Confirmation extends CalendarReplacement {
@@ -84,16 +84,17 @@ export interface Confirmation extends CalendarReplacement {
 const idsOf = ({ created }: CalendarReplacement) => created.map(({ id }) => id)
 
 /** The returned `trainSetIds` tell later which confirmation to undo. */
-export function confirmProposals(world: World, kept: SavedPlan, proposals: readonly Proposal[]) {
-  const written = proposals.map(({ date, details }) => writeSession(world, kept, date, details))
+export function confirmProposals(world: World, saved: SavedPlan, proposals: readonly Proposal[]) {
+  const written = proposals.map(({ date, details }) => writeSession(world, saved, date, details))
   const created = written.map((one) => one.written)
   const replaced = written.flatMap(({ race }) => race ?? [])
   const owners = written.map(({ owner }) => owner)
   withdrawProposals(world, proposals)
-  if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals, owners }]
+  if (proposals.length)
+    saved.confirmations = [...saved.confirmations, { created, replaced, proposals, owners }]
   // The plan counts as applied once a confirmation leaves no proposal for today or later.
-  const today = todayOf(world, kept.userId)
-  if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) markApplied(world, kept)
+  const today = todayOf(world, saved.userId)
+  if (proposals.length && !ofPlan(world, saved).some(({ date }) => date >= today)) markApplied(world, saved)
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }
 }
 
@@ -103,16 +104,16 @@ const confirmationsOf = ({ confirmations }: SavedPlan, trainSetIds?: readonly nu
 
 export function canUndoConfirmations(
   world: World,
-  kept: SavedPlan,
+  saved: SavedPlan,
   trainSetIds?: readonly number[],
 ): boolean {
-  const meant = confirmationsOf(kept, trainSetIds)
-  const plans = plansOf(world, kept.userId)
+  const meant = confirmationsOf(saved, trainSetIds)
+  const plans = plansOf(world, saved.userId)
   return (
     meant.length > 0 &&
     meant.every(
       (one) =>
-        isUnchangedSince(world, kept.userId, one) &&
+        isUnchangedSince(world, saved.userId, one) &&
         one.owners.every((owner) => !owner || plans.includes(owner)),
     )
   )
@@ -122,53 +123,55 @@ export function canUndoConfirmations(
  * Undoes confirmations: the same sessions are proposed again. Rejected proposals stay rejected, and other sessions that
  * were added since stay in the calendar.
  */
-export function undoConfirmations(world: World, kept: SavedPlan, trainSetIds?: readonly number[]) {
-  const meant = confirmationsOf(kept, trainSetIds)
-  kept.confirmations = kept.confirmations.filter((one) => !meant.includes(one))
-  Object.assign(kept, { status: 'DRAFT', layer: 0 })
+export function undoConfirmations(world: World, saved: SavedPlan, trainSetIds?: readonly number[]) {
+  const meant = confirmationsOf(saved, trainSetIds)
+  saved.confirmations = saved.confirmations.filter((one) => !meant.includes(one))
+  Object.assign(saved, { status: 'DRAFT', layer: 0 })
   for (const one of meant) {
     for (const [at, session] of one.created.entries()) {
-      kept.trainSetIds.delete(session.id)
+      saved.trainSetIds.delete(session.id)
       const owner = one.owners[at]
       if (owner) takeSession(world, owner, session)
     }
-    undoReplacement(world, kept.userId, one)
+    undoReplacement(world, saved.userId, one)
     waiting(world).all.push(...one.proposals)
   }
 }
 
-export function confirmDays(world: World, kept: SavedPlan, from = '', to = '9999-12-31') {
-  const today = todayOf(world, kept.userId)
-  const meant = ofPlan(world, kept).filter(({ date }) => date >= today && date >= from && date <= to)
-  return confirmProposals(world, kept, meant)
+export function confirmDays(world: World, saved: SavedPlan, from = '', to = '9999-12-31') {
+  const today = todayOf(world, saved.userId)
+  const meant = ofPlan(world, saved).filter(({ date }) => date >= today && date >= from && date <= to)
+  return confirmProposals(world, saved, meant)
 }
 
 /** Stores the runner's changes in the proposal and in the plan. */
 export function changeProposal(
   world: World,
-  kept: SavedPlan,
+  saved: SavedPlan,
   proposal: Proposal,
   sent: TrainSetDetails,
 ): Proposal {
   const { date, ordinal } = proposal
   const details = withSameNotes(sent, proposal.details)
   const planSession = toPlanSession(details)
-  const sessions = planDayOn(kept.plan, date)!.sessions.map((one, at) => (at === ordinal ? planSession : one))
-  changePlanDays(kept, new Map([[date, sessions]]), { source: 'CALENDAR', at: world.now().toISOString() })
+  const sessions = planDayOn(saved.plan, date)!.sessions.map((one, at) =>
+    at === ordinal ? planSession : one,
+  )
+  changePlanDays(saved, new Map([[date, sessions]]), { source: 'CALENDAR', at: world.now().toISOString() })
   return Object.assign(proposal, { details, planSession })
 }
 
 /** Updates a proposal after its session has changed in the plan. Returns how many proposals were updated. */
 export function refreshProposal(
   world: World,
-  kept: SavedPlan,
+  saved: SavedPlan,
   date: DateKey,
   index: number,
   session: PlanSession,
 ): number {
-  const own = ofPlan(world, kept).find((one) => one.date === date && one.ordinal === index)
+  const own = ofPlan(world, saved).find((one) => one.date === date && one.ordinal === index)
   if (!own?.planSession) return 0
-  const details = refreshedDetails(kept, date, own.details, own.planSession, session)
+  const details = refreshedDetails(saved, date, own.details, own.planSession, session)
   Object.assign(own, { details, planSession: session })
   return 1
 }

@@ -11,9 +11,9 @@ import { thresholdOf } from '../profile/threshold.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { diaryOf, replaceRecord } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { weekOf } from './calendar.ts'
-import { unfinishedTrainSets } from './day-changes.ts'
-import { daysOf, plansOf, type SavedPlan } from './library.ts'
+import { weekOf } from './applying-plans.ts'
+import { unfinishedTrainSets } from './calendar-days.ts'
+import { daysOf, plansOf, type SavedPlan } from './saved-plans.ts'
 import { proposalsOf, refreshProposal } from './proposals.ts'
 
 /** After the runner's threshold has changed, the coach's sessions from today on stay the same, but get new paces. */
@@ -66,8 +66,8 @@ function paceReplacer(days: readonly PlanDay[], repaced: Repaced, before: Paces,
   return (text: string) => text.replaceAll(new RegExp(longestFirst.join('|'), 'g'), (old) => texts.get(old)!)
 }
 
-function repace(world: World, kept: SavedPlan, now: MadePlan, today: DateKey) {
-  const before = { threshold: kept.threshold, racePace: kept.racePace }
+function repace(world: World, saved: SavedPlan, now: MadePlan, today: DateKey) {
+  const before = { threshold: saved.threshold, racePace: saved.racePace }
   const repaced = sessionsRepaced(before, now)
   const days = new Map<PlanDay, PlanDay>()
   const dayNow = (day: PlanDay): PlanDay => {
@@ -102,37 +102,37 @@ function repace(world: World, kept: SavedPlan, now: MadePlan, today: DateKey) {
     weeks: plan.weeks.map(weekNow),
   })
   const { threshold, racePace, madeFrom } = now
-  const [first, plan] = [planNow(kept.first), planNow(kept.plan)]
-  Object.assign(kept, { first, plan, threshold, racePace, madeFrom })
-  kept.lastDetails = new Map(
-    [...kept.lastDetails].map(([session, details]) => [repaced(session), details] as const),
+  const [first, plan] = [planNow(saved.first), planNow(saved.plan)]
+  Object.assign(saved, { first, plan, threshold, racePace, madeFrom })
+  saved.lastDetails = new Map(
+    [...saved.lastDetails].map(([session, details]) => [repaced(session), details] as const),
   )
 
-  for (const { generatedPlanId, date, ordinal, planSession } of proposalsOf(world, kept.userId))
-    if (generatedPlanId === kept.id && planSession && repaced(planSession) !== planSession)
-      refreshProposal(world, kept, date, ordinal, repaced(planSession))
+  for (const { generatedPlanId, date, ordinal, planSession } of proposalsOf(world, saved.userId))
+    if (generatedPlanId === saved.id && planSession && repaced(planSession) !== planSession)
+      refreshProposal(world, saved, date, ordinal, repaced(planSession))
   const trainSetNow = (trainSet: TrainSet): TrainSet => {
     const { id, date, details } = trainSet
-    const session = details && kept.trainSetIds.has(id) ? toPlanSession(details) : null
+    const session = details && saved.trainSetIds.has(id) ? toPlanSession(details) : null
     if (!session || repaced(session) === session) return trainSet
-    const { planCoach, paceRange, trainTask } = detailsOf(kept, weekOf(kept, date), repaced(session))
+    const { planCoach, paceRange, trainTask } = detailsOf(saved, weekOf(saved, date), repaced(session))
     return { ...trainSet, details: { ...details, planCoach, paceRange, trainTask } }
   }
-  const diary = diaryOf(world, kept.userId)
-  const coming = daysOf(kept).flatMap(({ date }) => (date >= today ? date : []))
+  const diary = diaryOf(world, saved.userId)
+  const coming = daysOf(saved).flatMap(({ date }) => (date >= today ? date : []))
   for (const trainSet of coming.flatMap((date) => unfinishedTrainSets(diary, date)))
     replaceRecord(diary.trainSets, trainSet, trainSetNow(trainSet))
   // Sessions that another plan has replaced return if that is deleted.
-  for (const other of plansOf(world, kept.userId))
+  for (const other of plansOf(world, saved.userId))
     other.replaced = other.replaced.map((one) => (coming.includes(one.date) ? trainSetNow(one) : one))
 }
 
 export function updatePlanPaces(world: World, userId: number) {
   const threshold = thresholdOf(world, userId)
   const today = todayOf(world, userId)
-  for (const kept of plansOf(world, userId)) {
-    const { request, runner } = kept.madeFrom
-    if (threshold && kept.threshold !== threshold && daysOf(kept).at(-1)!.date >= today)
-      repace(world, kept, makePlan(request, { ...runner, threshold }), today)
+  for (const saved of plansOf(world, userId)) {
+    const { request, runner } = saved.madeFrom
+    if (threshold && saved.threshold !== threshold && daysOf(saved).at(-1)!.date >= today)
+      repace(world, saved, makePlan(request, { ...runner, threshold }), today)
   }
 }

@@ -1,9 +1,9 @@
 import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
-import { applyDraft, canUndo, undoDraft } from '../plans/applying.ts'
-import { applyPlan, deletePlan } from '../plans/calendar.ts'
+import { applyDraft, canUndo, undoDraft } from '../plans/applying-drafts.ts'
+import { applyPlan, deletePlan } from '../plans/applying-plans.ts'
 import { canDecideDraft, planDraftOf, recordOfDraft } from '../plans/draft.ts'
-import { planWithId, recordOfPlan, type SavedPlan } from '../plans/library.ts'
+import { planWithId, recordOfPlan, type SavedPlan } from '../plans/saved-plans.ts'
 import {
   canUndoConfirmations,
   confirmDays,
@@ -21,29 +21,29 @@ const routes: Routes = (api) => {
   const unknown = (c: ServiceContext) => fail(c, 404, 'generated-plan-not-found')
 
   const withPlan =
-    (answer: (c: Context<ServiceEnv, '/:id'>, kept: SavedPlan) => Response | Promise<Response>) =>
+    (answer: (c: Context<ServiceEnv, '/:id'>, saved: SavedPlan) => Response | Promise<Response>) =>
     (c: Context<ServiceEnv, '/:id'>) => {
-      const kept = planWithId(c.get('world'), userIdOf(c), idIn(c))
-      return kept ? answer(c, kept) : unknown(c)
+      const saved = planWithId(c.get('world'), userIdOf(c), idIn(c))
+      return saved ? answer(c, saved) : unknown(c)
     }
-  const withOpenPlan = (answer: (c: Context<ServiceEnv, '/:id'>, kept: SavedPlan) => unknown) =>
-    withPlan((c, kept) =>
-      kept.status === 'DRAFT' ? ok(c, answer(c, kept)) : refuse(c, 'generated-plan-not-draft'),
+  const withOpenPlan = (answer: (c: Context<ServiceEnv, '/:id'>, saved: SavedPlan) => unknown) =>
+    withPlan((c, saved) =>
+      saved.status === 'DRAFT' ? ok(c, answer(c, saved)) : refuse(c, 'generated-plan-not-draft'),
     )
 
   api.get(one, (c) => {
     const draft = draftIn(c)
     return draft
       ? ok(c, recordOfDraft(c.get('world'), userIdOf(c), draft))
-      : withPlan((_, kept) => ok(c, recordOfPlan(kept, canUndoConfirmations(c.get('world'), kept))))(c)
+      : withPlan((_, saved) => ok(c, recordOfPlan(saved, canUndoConfirmations(c.get('world'), saved))))(c)
   })
 
   api.post(`${one}/apply`, async (c) => {
     const draft = draftIn(c)
     if (!draft)
-      return withOpenPlan((_, kept) => {
-        withdrawPlanProposals(c.get('world'), kept)
-        return applyPlan(c.get('world'), kept)
+      return withOpenPlan((_, saved) => {
+        withdrawPlanProposals(c.get('world'), saved)
+        return applyPlan(c.get('world'), saved)
       })(c)
     if (!canDecideDraft(c.get('world'), userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
@@ -52,11 +52,11 @@ const routes: Routes = (api) => {
     return typeof applied === 'string' ? refuse(c, applied) : ok(c, applied)
   })
   /** Undoes all confirmations of a plan, or only the one that added the sessions in `trainSetIds`. */
-  const undoConfirmed = withPlan(async (c, kept) => {
+  const undoConfirmed = withPlan(async (c, saved) => {
     const world = c.get('world')
     const { trainSetIds } = JSON.parse((await c.req.text()) || '{}')
-    if (!canUndoConfirmations(world, kept, trainSetIds)) return refuse(c, 'generated-plan-changed-since')
-    undoConfirmations(world, kept, trainSetIds)
+    if (!canUndoConfirmations(world, saved, trainSetIds)) return refuse(c, 'generated-plan-changed-since')
+    undoConfirmations(world, saved, trainSetIds)
     return ok(c)
   })
   api.post(`${one}/undo`, (c) => {
@@ -81,32 +81,32 @@ const routes: Routes = (api) => {
 
   api.post(
     `${one}/propose`,
-    withOpenPlan((c, kept) => ({ written: proposePlanSessions(c.get('world'), kept) })),
+    withOpenPlan((c, saved) => ({ written: proposePlanSessions(c.get('world'), saved) })),
   )
   api.post(
     `${one}/confirm`,
-    withPlan((c, kept) => {
+    withPlan((c, saved) => {
       const { dateFrom, dateTo } = c.req.query()
-      return ok(c, confirmDays(c.get('world'), kept, dateFrom, dateTo))
+      return ok(c, confirmDays(c.get('world'), saved, dateFrom, dateTo))
     }),
   )
   api.delete(
     `${one}/proposals`,
-    withPlan((c, kept) => ok(c, { deleted: withdrawPlanProposals(c.get('world'), kept) })),
+    withPlan((c, saved) => ok(c, { deleted: withdrawPlanProposals(c.get('world'), saved) })),
   )
   api.delete(
     one,
-    withPlan((c, kept) => {
+    withPlan((c, saved) => {
       const world = c.get('world')
-      withdrawPlanProposals(world, kept)
-      deletePlan(world, kept)
+      withdrawPlanProposals(world, saved)
+      deletePlan(world, saved)
       return ok(c)
     }),
   )
   api.post(
     `${one}/satisfaction`,
-    withPlan((c, kept) => {
-      kept.isRated = true
+    withPlan((c, saved) => {
+      saved.isRated = true
       return ok(c)
     }),
   )

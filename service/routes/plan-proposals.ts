@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceEnv } from '../responses.ts'
 import { todayOf } from '../people.ts'
-import { planWithId } from '../plans/library.ts'
+import { planWithId } from '../plans/saved-plans.ts'
 import {
   changeProposal,
   confirmProposals,
@@ -34,8 +34,8 @@ const routes: Routes = (api) => {
     withProposal((c, proposal) => {
       const world = c.get('world')
       if (proposal.date < todayOf(world, userIdOf(c))) return refuse(c, 'historical-trainset')
-      const kept = planWithId(world, userIdOf(c), proposal.generatedPlanId)!
-      return ok(c, confirmProposals(world, kept, [proposal]))
+      const saved = planWithId(world, userIdOf(c), proposal.generatedPlanId)!
+      return ok(c, confirmProposals(world, saved, [proposal]))
     }),
   )
   api.delete(
@@ -46,9 +46,9 @@ const routes: Routes = (api) => {
     one,
     withProposal(async (c, proposal) => {
       const details: unknown = await c.req.json()
-      const kept = planWithId(c.get('world'), userIdOf(c), proposal.generatedPlanId)!
+      const saved = planWithId(c.get('world'), userIdOf(c), proposal.generatedPlanId)!
       if (!isRecord(details)) return refuse(c, 'invalid-request')
-      return ok(c, changeProposal(c.get('world'), kept, proposal, details))
+      return ok(c, changeProposal(c.get('world'), saved, proposal, details))
     }),
   )
 }

@@ -4,9 +4,9 @@ import { hasActiveJob, jobs } from '../jobs.ts'
 import { todayOf } from '../people.ts'
 import { requestFault } from '../plans/request-faults.ts'
 import { completionOf } from '../plans/blocks.ts'
-import { planPositionOf, restoreDay } from '../plans/calendar.ts'
+import { planPositionOf, restoreDay } from '../plans/applying-plans.ts'
 import { editSession } from '../plans/edits.ts'
-import { plansOf, planWithId, versionsOf } from '../plans/library.ts'
+import { plansOf, planWithId, versionsOf } from '../plans/saved-plans.ts'
 import { estimateQueue, PLAN_JOB, planMaking, startPlanSkeleton } from '../plans/making.ts'
 import { derivedProfile } from '../profile/derived-profile.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -53,21 +53,21 @@ const routes: Routes = (api) => {
   const unknown = (c: ServiceContext) => fail(c, 404, 'plan-skeleton-not-found')
 
   api.get('/ai/plan-skeletons/block-completion', (c) => {
-    const kept = planIn(c, c.req.query('planId'))
-    return kept ? ok(c, completionOf(c.get('world'), kept)) : unknown(c)
+    const saved = planIn(c, c.req.query('planId'))
+    return saved ? ok(c, completionOf(c.get('world'), saved)) : unknown(c)
   })
   api.put('/ai/plan-skeletons/:id{[0-9]+}/sessions', async (c) => {
-    const kept = planIn(c, c.req.param('id'))
-    if (!kept) return unknown(c)
-    const edited = editSession(c.get('world'), kept, await c.req.json())
+    const saved = planIn(c, c.req.param('id'))
+    if (!saved) return unknown(c)
+    const edited = editSession(c.get('world'), saved, await c.req.json())
     if (typeof edited === 'string') return refuse(c, edited)
-    return ok(c, { planResultJson: JSON.stringify(kept.plan), pendingRefreshed: edited })
+    return ok(c, { planResultJson: JSON.stringify(saved.plan), pendingRefreshed: edited })
   })
   api.post('/ai/plan-skeletons/:id{[0-9]+}/days/:date/restore', (c) => {
-    const kept = planIn(c, c.req.param('id'))
-    if (!kept) return unknown(c)
-    const fault = restoreDay(c.get('world'), kept, c.req.param('date'))
-    return fault ? refuse(c, fault) : ok(c, kept.plan)
+    const saved = planIn(c, c.req.param('id'))
+    if (!saved) return unknown(c)
+    const fault = restoreDay(c.get('world'), saved, c.req.param('date'))
+    return fault ? refuse(c, fault) : ok(c, saved.plan)
   })
   /** Where in its plan a session of the calendar is */
   api.get('/ai/plan-skeletons/calendar-session/:trainSetId{[0-9]+}', (c) => {

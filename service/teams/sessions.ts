@@ -1,6 +1,6 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
-import type { CalendarReplacement } from '../plans/day-changes.ts'
+import type { CalendarReplacement } from '../plans/calendar-days.ts'
 import { isRecord, listOrEmpty } from '../../src/lib/checks.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'

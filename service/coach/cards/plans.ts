@@ -29,7 +29,7 @@ import type { DraftedWeek } from '../texts/scripts.ts'
 type FormAnswers = readonly FormAnswerEntry[]
 
 /** Runners who have pain when running get walking breaks, however long they can run. */
-const carefully = (answers: FormAnswers): FormAnswers =>
+const withWalkingBreaks = (answers: FormAnswers): FormAnswers =>
   answers.some(({ optionIds }) => optionIds?.includes('running'))
     ? answers.map((answer) => (answer.questionId === 'now' ? { ...answer, optionIds: ['short'] } : answer))
     : answers
@@ -42,7 +42,7 @@ function sessionsFor(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
   if (!mayRun(glance)) return []
   if (week === 'comeback') return comebackWeek(today)
   return answers.length
-    ? firstWeek(carefully(answers), today)
+    ? firstWeek(withWalkingBreaks(answers), today)
     : pastedSessions(parsed.text, today, usualTrainingOf(glance).threshold)
 }
 export const canDraftSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0

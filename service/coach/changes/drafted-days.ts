@@ -1,7 +1,7 @@
 import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
 import type { DateKey } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { changesAnything, unfinishedTrainSets, type DayChange } from '../../plans/day-changes.ts'
+import { changesAnything, unfinishedTrainSets, type DayChange } from '../../plans/calendar-days.ts'
 import { diaryOf } from '../../training/diary.ts'
 
 const isRace = ({ raceGoalId }: TrainSetDetails) => Boolean(raceGoalId)

@@ -8,7 +8,7 @@ import { mayRun } from '../../figures/limits.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { isHard, type DatedSession } from '../../figures/plan.ts'
 import { draftEasierDays } from '../../plans/adaptive.ts'
-import type { DayChange } from '../../plans/day-changes.ts'
+import type { DayChange } from '../../plans/calendar-days.ts'
 import { draftDays, type DraftedDays } from './drafted-days.ts'
 import { plannedMoves, swappedDays } from './other-day.ts'
 import {

@@ -42,11 +42,12 @@ function daysIn(text: string): string[] {
 
 const withoutBlanks = (text: string) => text.replaceAll(/\s/g, '')
 /** 半小时 in 半小时左右, 走路疼 in 走路也疼 and 走路有点疼 */
-const core = (label: string) => label.replaceAll(/左右|以上|不到|有[点些]|还是?|也|(的?时候?)|\s/g, '')
+const withoutFillers = (label: string) =>
+  label.replaceAll(/左右|以上|不到|有[点些]|还是?|也|(的?时候?)|\s/g, '')
 
 /** 慢跑还疼 and 慢跑的时候会疼 don't choose 慢跑, 慢跑骑车都不疼 chooses both. */
 const isChosenIn = (said: string, label: string): boolean => {
-  const [before, ...after] = said.split(core(label))
+  const [before, ...after] = said.split(withoutFillers(label))
   return before !== said && (/疼|没/.test(label) || after.some((rest) => !/^[^，,。；;不没]*疼/.test(rest)))
 }
 
@@ -58,7 +59,9 @@ function optionsIn({ id, type, options = [] }: Question, said: string): string[]
     if (/^(不|先不|别)/.test(text)) return ['no']
     return /^(可以|行|好|嗯|看|同意|ok|没问题)/i.test(text) && text.length < 8 ? ['yes'] : []
   }
-  const meant = options.filter(({ label }) => isChosenIn(core(text), label)).map((option) => option.id)
+  const meant = options
+    .filter(({ label }) => isChosenIn(withoutFillers(text), label))
+    .map((option) => option.id)
   return type === 'MULTI' ? meant : meant.slice(0, 1)
 }
 

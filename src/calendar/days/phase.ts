@@ -22,7 +22,10 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
     .join(' · ')
 }
 
-/** Stands for the sessions of a plan in the week of `monday`. Some may have been moved there, so most of them decide. */
+/**
+ * Stands for the sessions of a plan in the week of `monday`. Some may have been moved there, so most of them decide.
+ * Weeks are compared by their labels, because two plans can have the same `planWeek`.
+ */
 function typicalSession(plans: readonly TrainSet[], monday: DateKey): TrainSet | undefined {
   const sunday = shiftDateKey(monday, WEEK_LENGTH - 1)
   const own = plans.filter(

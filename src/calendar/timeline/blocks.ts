@@ -9,7 +9,7 @@ export interface TimelineBlock {
   end: number
   /** 0 is the top one. */
   lane: number
-  /** Its text can extend to this minute. */
+  /** The lane is free until this minute, so the text may be wider than the block. */
   freeUntil: number
 }
 

@@ -71,23 +71,29 @@ export function useGroups(
   }
   /** For each sport that was left: the groups' workouts, and the group whose workout is still in the sport's editor */
   const earlier = new Map<string, { openId: string; tasks: Map<string, TrainTaskNode | null> }>()
-  /** Another sport starts with the open group's workout. Going back restores those of all groups. */
+  function leaveSport(sport: string) {
+    const tasks = new Map(form.groups.map(({ id, task }) => [id, task]))
+    earlier.set(sport, { openId: activeId.value, tasks })
+  }
+  /** A new sport starts with the open group's workout. Going back to an earlier one restores those of all groups. */
+  function enterSport(sport: string) {
+    const { openId = activeId.value, tasks } = earlier.get(sport) ?? {}
+    for (const group of form.groups) group.task = tasks?.get(group.id) ?? null
+    begunWith = null
+    if (openId === activeId.value) return
+    // The sport's editor still has the workout of the group that was open then.
+    const opened = form.groups.find(({ id }) => id === openId)
+    if (opened) opened.task = workout.task.value
+    onLeave()
+    edit(storedTask(indexOf(activeId.value)))
+  }
   watch(
     () => planForm.activityType,
     (sport, before) => {
-      earlier.set(before, {
-        openId: activeId.value,
-        tasks: new Map(form.groups.map(({ id, task }) => [id, task])),
-      })
-      const { openId = activeId.value, tasks } = earlier.get(sport) ?? {}
-      for (const group of form.groups) group.task = tasks?.get(group.id) ?? null
-      begunWith = null
-      if (openId === activeId.value) return
-      const opened = form.groups.find(({ id }) => id === openId)
-      if (opened) opened.task = workout.task.value
-      onLeave()
-      edit(storedTask(indexOf(activeId.value)))
+      leaveSport(before)
+      enterSport(sport)
     },
+    // At once, or the groups would meanwhile have the workouts of the sport that was left.
     { flush: 'sync' },
   )
 

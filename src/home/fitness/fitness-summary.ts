@@ -36,7 +36,7 @@ export interface FitnessDay {
   stamina: number | null
   /** In points, above and below the stamina */
   halfWidth: number | null
-  /** What moved the stamina */
+  /** The service's sentence about what changed the stamina */
   ledger: string | null
   activityCount: number
   km: number

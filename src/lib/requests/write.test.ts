@@ -150,7 +150,7 @@ test('after a lost answer and a failed search for the new record, the next press
   expect([await answered(press('北门'), true), texts()]).toEqual([true, '南门 南门 东门 西门 北门'])
 })
 
-test('if it isn’t known what was there before, the runner is asked whether a similar record is enough', async () => {
+test('if a similar record may be an older one, the runner decides whether to save again', async () => {
   const { press, texts } = openList(['南门'], { isKnown: false })
   expect([await press('南门', 'gone'), texts()]).toEqual([false, '南门'])
   expect([await answered(press('南门'), false), texts()]).toEqual([false, '南门'])

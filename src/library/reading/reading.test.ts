@@ -41,7 +41,7 @@ test('a quote that covers two paragraphs is found in the first of them', () => {
   expect(anchorOfQuote(text, ' ')).toBeNull()
 })
 
-test('earlier answers are listed beside the paragraph that they quoted, or else the first one, each once and the newest first', () => {
+test('each earlier answer stands once beside the paragraph that it quotes, or else beside the first one; the newest comes first', () => {
   const paragraphs = ['轻松跑的标准是能整句说话。', '组间休息越短，下一组越难守住配速。', '跑完补水。']
   const use = (messageId: string, day: number) => ({
     conversationId: 1,

@@ -8,7 +8,7 @@ import { listOrEmpty, textIn } from '../../frame/record'
 export interface Story {
   headline: string
   beats: readonly StoryBeat[]
-  /** Five steps, or none */
+  /** One step for each of `CHAIN_ROLES`, or none */
   chain: readonly ReasoningStep[]
   isRefuted: boolean
 }

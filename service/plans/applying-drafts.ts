@@ -20,7 +20,7 @@ import {
   undoReplacement,
   unfinishedTrainSets,
   type CalendarReplacement,
-} from './day-changes.ts'
+} from './calendar-days.ts'
 import type { DraftedSession, PlanDraft } from './draft.ts'
 import { toPlanSession } from '../runs/plan-sessions.ts'
 import { withOverride, type Override } from './adjustable.ts'

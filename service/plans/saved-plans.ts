@@ -5,7 +5,7 @@ import { people, todayOf, type SampleName } from '../people.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { updateFromCalendar } from './changes.ts'
+import { updateFromCalendar } from './plan-days.ts'
 import type { Confirmation } from './proposals.ts'
 import type { MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest, PlanSession } from '../plan-maker/records.ts'
@@ -46,7 +46,7 @@ const nextId = worldPart('plan-ids', () => ({ id: FIRST_ID }))
 /** The coach's drafts take their ids from here, too. */
 export const newPlanId = (world: World) => nextId(world).id++
 
-const keptPlan = (
+const toSavedPlan = (
   world: World,
   userId: number,
   request: PlanRequest,
@@ -78,22 +78,22 @@ function samplePlansOf(world: World, userId: number): SavedPlan[] {
   const monday = mondayOf(today)
   const samples = runner ? earlierPlans(runner, monday) : []
   return samples.map(({ request, made, createdOn, wasApplied }, index) => {
-    const kept = keptPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
+    const saved = toSavedPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
     const race = planned.find(({ date, details }) => date === made.plan.raceDate && details?.raceGoalId)
-    kept.raceGoalId = race?.details!.raceGoalId
-    if (wasApplied) Object.assign(kept, { status: 'APPLIED', layer: 1 })
+    saved.raceGoalId = race?.details!.raceGoalId
+    if (wasApplied) Object.assign(saved, { status: 'APPLIED', layer: 1 })
     // Only the last plan is linked to sessions in the calendar.
-    if (index < samples.length - 1) return kept
-    const dates = daysOf(kept).map(({ date }) => date)
+    if (index < samples.length - 1) return saved
+    const dates = daysOf(saved).map(({ date }) => date)
     const own = planned.filter(({ date }) => dates.includes(date))
-    for (const { id, date } of own) kept.trainSetIds.set(id, date)
+    for (const { id, date } of own) saved.trainSetIds.set(id, date)
     // Records where the calendar differs from the plan, for instance by a race or a moved session.
     const isOver = (date: DateKey) => date < today
     for (const date of dates.filter(isOver))
-      updateFromCalendar(kept, own, [date], { source: 'CALENDAR', at: `${date}T00:00:00.000Z` })
+      updateFromCalendar(saved, own, [date], { source: 'CALENDAR', at: `${date}T00:00:00.000Z` })
     const coming = dates.filter((date) => !isOver(date))
-    updateFromCalendar(kept, own, coming, { source: 'CALENDAR', at: `${monday}T00:00:00.000Z` })
-    return kept
+    updateFromCalendar(saved, own, coming, { source: 'CALENDAR', at: `${monday}T00:00:00.000Z` })
+    return saved
   })
 }
 
@@ -110,29 +110,29 @@ export const planWithId = (world: World, userId: number, id: number): SavedPlan 
   plansOf(world, userId).find((plan) => plan.id === id)
 
 export function savePlan(world: World, userId: number, request: PlanRequest, made: MadePlan): SavedPlan {
-  const kept = keptPlan(world, userId, request, made)
+  const saved = toSavedPlan(world, userId, request, made)
   const plans = plansOf(world, userId)
   // The next weeks of a long plan lead to the same race, even if that has moved.
-  kept.raceGoalId = plans.find((one) => arcKeyOf(one) === arcKeyOf(kept))?.raceGoalId
-  plans.push(kept)
-  return kept
+  saved.raceGoalId = plans.find((one) => arcKeyOf(one) === arcKeyOf(saved))?.raceGoalId
+  plans.push(saved)
+  return saved
 }
 
-export function markApplied(world: World, kept: SavedPlan) {
-  kept.status = 'APPLIED'
-  kept.layer = 1 + Math.max(...plansOf(world, kept.userId).map(({ layer }) => layer))
-  kept.followedSince = todayOf(world, kept.userId)
+export function markApplied(world: World, saved: SavedPlan) {
+  saved.status = 'APPLIED'
+  saved.layer = 1 + Math.max(...plansOf(world, saved.userId).map(({ layer }) => layer))
+  saved.followedSince = todayOf(world, saved.userId)
 }
 
 /** Makes a session of the calendar the plan's. Returns the plan to which it belonged before. */
 export function takeSession(
   world: World,
-  kept: SavedPlan,
+  saved: SavedPlan,
   { id, date }: Pick<TrainSet, 'id' | 'date'>,
 ): SavedPlan | undefined {
-  const before = plansOf(world, kept.userId).find(({ trainSetIds }) => trainSetIds.has(id))
+  const before = plansOf(world, saved.userId).find(({ trainSetIds }) => trainSetIds.has(id))
   before?.trainSetIds.delete(id)
-  kept.trainSetIds.set(id, date)
+  saved.trainSetIds.set(id, date)
   return before
 }
 
@@ -140,7 +140,7 @@ export function takeSession(
 export const planOn = (world: World, userId: number, day: DateKey): SavedPlan | undefined =>
   [...plansOf(world, userId)]
     .reverse()
-    .find((kept) => kept.status === 'APPLIED' && daysOf(kept).some(({ date }) => date === day))
+    .find((saved) => saved.status === 'APPLIED' && daysOf(saved).some(({ date }) => date === day))
 
 // ---- As the client reads them ----
 
@@ -153,12 +153,12 @@ const segmentOf = (plan: SavedPlan) => `${arcKeyOf(plan)} ${plan.firstWeekNumber
 /** The newest first */
 export function versionsOf(plans: readonly SavedPlan[]): PlanVersion[] {
   const newestFirst = [...plans].reverse()
-  return newestFirst.map((kept) => {
-    const { id, arc, plan, firstWeekNumber, lastWeekNumber, createdAt, status, isRated } = kept
+  return newestFirst.map((saved) => {
+    const { id, arc, plan, firstWeekNumber, lastWeekNumber, createdAt, status, isRated } = saved
     const { raceDate = null, raceProject = null, goal, weeks } = plan
     return {
       id,
-      arcKey: arcKeyOf(kept),
+      arcKey: arcKeyOf(saved),
       firstWeekNumber,
       lastWeekNumber,
       weekCount: weeks.length,
@@ -169,8 +169,8 @@ export function versionsOf(plans: readonly SavedPlan[]): PlanVersion[] {
       goal,
       createdAt,
       applied: status === 'APPLIED',
-      latest: kept === newestFirst[0],
-      latestInSegment: kept === newestFirst.find((other) => segmentOf(other) === segmentOf(kept)),
+      latest: saved === newestFirst[0],
+      latestInSegment: saved === newestFirst.find((other) => segmentOf(other) === segmentOf(saved)),
       satisfactionSubmitted: isRated,
     }
   })

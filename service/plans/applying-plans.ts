@@ -7,15 +7,15 @@ import { diaryOf, replaceRecord, trainSetWithId } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import { worldPart, type World } from '../world.ts'
-import { changePlanDays, isRaceRun, isSame, planDayOn } from './changes.ts'
+import { changePlanDays, isRaceRun, isSame, planDayOn } from './plan-days.ts'
 import {
   hasSessionsAhead,
   ownRaceTest,
   rememberDetails,
   replaceableSessions,
   updatePlansFromCalendar,
-} from './day-changes.ts'
-import { daysOf, markApplied, plansOf, takeSession, type SavedPlan } from './library.ts'
+} from './calendar-days.ts'
+import { daysOf, markApplied, plansOf, takeSession, type SavedPlan } from './saved-plans.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
@@ -40,19 +40,19 @@ function ownRaceDetails(world: World, { id, details }: TrainSet): TrainSetDetail
  * If the calendar already has a race on that day, it becomes the plan's. What the runner has entered for their own race
  * stays.
  */
-export function writeSession(world: World, kept: SavedPlan, date: DateKey, details: TrainSetDetails) {
-  const diary = diaryOf(world, kept.userId)
+export function writeSession(world: World, saved: SavedPlan, date: DateKey, details: TrainSetDetails) {
+  const diary = diaryOf(world, saved.userId)
   const race = isRaceRun(toPlanSession(details))
     ? diary.trainSets.find((one) => one.date === date && one.details?.raceGoalId)
     : undefined
-  const own = race && ownRaceTest(world, kept.userId)(race) ? ownRaceDetails(world, race) : undefined
+  const own = race && ownRaceTest(world, saved.userId)(race) ? ownRaceDetails(world, race) : undefined
   if (own) ownFields(world).set(race!.id, Object.keys(own))
   const merged = { ...details, ...own, planCoach: details.planCoach }
   const written = race
     ? replaceRecord(diary.trainSets, race, { ...race, details: merged })
     : planSession(diary, { date, details })!
-  const owner = takeSession(world, kept, written)
-  rememberDetails(world, kept, [written])
+  const owner = takeSession(world, saved, written)
+  rememberDetails(world, saved, [written])
   /** `race` as it was, and the plan to which it belonged */
   return { written, race, owner }
 }
@@ -63,13 +63,13 @@ export function writeSession(world: World, kept: SavedPlan, date: DateKey, detai
  */
 function sessionsToDo(
   world: World,
-  kept: SavedPlan,
+  saved: SavedPlan,
   { date, sessions }: PlanDay,
   plans: readonly SavedPlan[],
 ): PlanSession[] {
-  const { trainSets } = diaryOf(world, kept.userId)
+  const { trainSets } = diaryOf(world, saved.userId)
   const isElsewhere = trainSets.some(
-    (one) => kept.raceGoalId && one.details?.raceGoalId === kept.raceGoalId && one.date !== date,
+    (one) => saved.raceGoalId && one.details?.raceGoalId === saved.raceGoalId && one.date !== date,
   )
   const toDo = sessions.filter((session) => !isElsewhere || !isRaceRun(session))
   const done = trainSets.filter(
@@ -86,26 +86,26 @@ function sessionsToDo(
 }
 
 /** Sessions that were in the calendar before come back as they were there, at the plan's present paces. */
-function writeSessions(world: World, kept: SavedPlan, date: DateKey, sessions: readonly PlanSession[]) {
+function writeSessions(world: World, saved: SavedPlan, date: DateKey, sessions: readonly PlanSession[]) {
   for (const session of sessions) {
-    const last = kept.lastDetails.get(session) ?? detailsOf(kept, weekOf(kept, date), session)
+    const last = saved.lastDetails.get(session) ?? detailsOf(saved, weekOf(saved, date), session)
     const before = toPlanSession(last)
-    const details = before === session ? last : refreshedDetails(kept, date, last, before, session)
-    writeSession(world, kept, date, details)
+    const details = before === session ? last : refreshedDetails(saved, date, last, before, session)
+    writeSession(world, saved, date, details)
   }
 }
 
-const unfinishedOf = (world: World, kept: SavedPlan) =>
-  diaryOf(world, kept.userId).trainSets.filter(
-    ({ id, correspondingTrainResultId }) => kept.trainSetIds.has(id) && !correspondingTrainResultId,
+const unfinishedOf = (world: World, saved: SavedPlan) =>
+  diaryOf(world, saved.userId).trainSets.filter(
+    ({ id, correspondingTrainResultId }) => saved.trainSetIds.has(id) && !correspondingTrainResultId,
   )
 
 /** Takes the runner's own race out of the plan. */
-function releaseRace(world: World, kept: SavedPlan) {
-  const { trainSets } = diaryOf(world, kept.userId)
-  for (const race of unfinishedOf(world, kept).filter(ownRaceTest(world, kept.userId))) {
+function releaseRace(world: World, saved: SavedPlan) {
+  const { trainSets } = diaryOf(world, saved.userId)
+  for (const race of unfinishedOf(world, saved).filter(ownRaceTest(world, saved.userId))) {
     replaceRecord(trainSets, race, { ...race, details: ownRaceDetails(world, race) })
-    kept.trainSetIds.delete(race.id)
+    saved.trainSetIds.delete(race.id)
   }
 }
 
@@ -113,41 +113,56 @@ function releaseRace(world: World, kept: SavedPlan) {
 const asEntered = ({ date, details }: TrainSet) =>
   JSON.stringify([date, details?.name, details?.description || null, treeDistanceKm(details?.trainTask)])
 
+/** The sessions that a plan has replaced, except those that the runner has entered again since */
+function stillMissing(
+  world: World,
+  { userId, replaced }: SavedPlan,
+  above: readonly SavedPlan[],
+): readonly TrainSet[] {
+  const plans = plansOf(world, userId)
+  const isOwn = ({ id }: TrainSet) => !plans.some(({ trainSetIds }) => trainSetIds.has(id))
+  const own = [...diaryOf(world, userId).trainSets, ...above.flatMap((plan) => plan.replaced)].filter(isOwn)
+  const isThere = (session: TrainSet) =>
+    session.details?.name && own.some((other) => asEntered(other) === asEntered(session))
+  return replaced.filter((one) => !isOwn(one) || !isThere(one))
+}
+
+/** Some sessions of a plan have returned to the calendar, so the runner follows it again, from `since` on if given. */
+function followAgain(world: World, saved: SavedPlan, since: DateKey | undefined) {
+  saved.status = 'APPLIED'
+  if (since) saved.followedSince = since
+  // The runner's own race had passed to the plan that was deleted.
+  const race = diaryOf(world, saved.userId).trainSets.find(
+    ({ date, details }) => date === saved.plan.raceDate && details?.raceGoalId,
+  )
+  if (race && !plansOf(world, saved.userId).some(({ trainSetIds }) => trainSetIds.has(race.id)))
+    writeSessions(world, saved, race.date, planDayOn(saved.plan, race.date)?.sessions.filter(isRaceRun) ?? [])
+}
+
 /**
  * The sessions that a plan has replaced return to the calendar, from today on, unless the runner has entered them again.
  * If a plan that was applied later has their day, they wait until that one is deleted, too.
  */
-function returnReplaced(world: World, kept: SavedPlan) {
-  const { userId, layer, replaced } = kept
+function returnReplaced(world: World, saved: SavedPlan) {
+  const { userId, layer, replaced } = saved
   if (!replaced.length) return
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
-  const isOwn = ({ id }: TrainSet) => !plans.some(({ trainSetIds }) => trainSetIds.has(id))
   const above = plans.filter((plan) => plan.layer > layer).sort((one, other) => one.layer - other.layer)
   const today = todayOf(world, userId)
   const wasTrainedToday = diary.trainSets.some((one) => one.date === today && one.correspondingTrainResultId)
-  const own = [...diary.trainSets, ...above.flatMap((plan) => plan.replaced)].filter(isOwn)
-  const isThere = (session: TrainSet) =>
-    session.details?.name && own.some((other) => asEntered(other) === asEntered(session))
   const returned: TrainSet[] = []
-  for (const session of replaced.filter((one) => !isOwn(one) || !isThere(one))) {
+  for (const session of stillMissing(world, saved, above)) {
     const { id, date } = session
     const next = above.find((plan) => planDayOn(plan.plan, date) && !plan.trainSetIds.has(id))
     if (next) next.replaced.push(session)
     else if (date > today || (date === today && !wasTrainedToday)) returned.push(session)
   }
   diary.trainSets.push(...returned)
-  const wasFollowed = [daysOf(kept)[0]!.date, kept.followedSince ?? ''].every((date) => date < today)
-  for (const plan of plans.filter((one) => one.layer && returned.some(({ id }) => one.trainSetIds.has(id)))) {
-    plan.status = 'APPLIED'
-    if (wasFollowed) plan.followedSince = wasTrainedToday ? shiftDateKey(today, 1) : today
-    // The runner's own race had passed to the plan that was deleted.
-    const race = diary.trainSets.find(
-      ({ date, details }) => date === plan.plan.raceDate && details?.raceGoalId,
-    )
-    if (race && !plans.some(({ trainSetIds }) => trainSetIds.has(race.id)))
-      writeSessions(world, plan, race.date, planDayOn(plan.plan, race.date)?.sessions.filter(isRaceRun) ?? [])
-  }
+  const wasFollowed = [daysOf(saved)[0]!.date, saved.followedSince ?? ''].every((date) => date < today)
+  const next = wasTrainedToday ? shiftDateKey(today, 1) : today
+  for (const plan of plans.filter((one) => one.layer && returned.some(({ id }) => one.trainSetIds.has(id))))
+    followAgain(world, plan, wasFollowed ? next : undefined)
   updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
 }
 
@@ -161,40 +176,40 @@ function forgetReplaced(world: World, { userId, trainSetIds }: SavedPlan) {
  * Removes a plan, and its sessions in the calendar except those that were done. What it had replaced there returns. The
  * runner's own race only leaves the plan.
  */
-export function deletePlan(world: World, kept: SavedPlan) {
-  releaseRace(world, kept)
-  removeTrainSets(diaryOf(world, kept.userId), unfinishedOf(world, kept))
-  forgetReplaced(world, kept)
-  const plans = plansOf(world, kept.userId)
-  plans.splice(plans.indexOf(kept), 1)
-  returnReplaced(world, kept)
+export function deletePlan(world: World, saved: SavedPlan) {
+  releaseRace(world, saved)
+  removeTrainSets(diaryOf(world, saved.userId), unfinishedOf(world, saved))
+  forgetReplaced(world, saved)
+  const plans = plansOf(world, saved.userId)
+  plans.splice(plans.indexOf(saved), 1)
+  returnReplaced(world, saved)
 }
 
-export function applyPlan(world: World, kept: SavedPlan) {
-  const { userId, trainSetIds } = kept
+export function applyPlan(world: World, saved: SavedPlan) {
+  const { userId, trainSetIds } = saved
   const today = todayOf(world, userId)
-  const days = daysOf(kept)
+  const days = daysOf(saved)
   const coming = days.filter(({ date }) => date >= today)
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
   const wasReplaced = plans.flatMap((other) => other.replaced.filter(({ id }) => trainSetIds.has(id)))
   // If the plan is applied again, what it had replaced belongs below the plans that were applied since.
-  forgetReplaced(world, kept)
-  returnReplaced(world, kept)
+  forgetReplaced(world, saved)
+  returnReplaced(world, saved)
   const others = plans.filter((other) => other.status === 'APPLIED' && hasSessionsAhead(world, other))
   const replaced = replaceableSessions(world, userId, coming)
-  kept.replaced = replaced.filter(({ id }) => !trainSetIds.has(id))
-  rememberDetails(world, kept, [...replaced, ...wasReplaced])
+  saved.replaced = replaced.filter(({ id }) => !trainSetIds.has(id))
+  rememberDetails(world, saved, [...replaced, ...wasReplaced])
   removeTrainSets(diary, replaced)
   // Days that were over before the plan was applied again stay as planned.
   for (const id of trainSetIds.keys()) if (!trainSetWithId(diary, id)) trainSetIds.delete(id)
-  for (const day of coming) writeSessions(world, kept, day.date, sessionsToDo(world, kept, day, plans))
+  for (const day of coming) writeSessions(world, saved, day.date, sessionsToDo(world, saved, day, plans))
   // A plan that has lost all its coming sessions can be applied again.
   for (const other of others.filter((one) => !hasSessionsAhead(world, one))) {
     releaseRace(world, other)
     other.status = 'DRAFT'
   }
-  markApplied(world, kept)
+  markApplied(world, saved)
   // Plans of which it has only replaced some weeks no longer have these, either.
   updatePlansFromCalendar(world, userId)
   const isTraining = ({ isRestDay }: PlanDay) => !isRestDay
@@ -212,26 +227,26 @@ export function applyPlan(world: World, kept: SavedPlan) {
  * Restores a day as it was first planned. The runner's own race stays on its day, and so do sessions that don't belong
  * to the plan. Returns null, or an error code if that isn't possible.
  */
-export function restoreDay(world: World, kept: SavedPlan, date: string): string | null {
-  const { userId, status, trainSetIds } = kept
-  const [now, first] = [planDayOn(kept.plan, date), planDayOn(kept.first, date)]
+export function restoreDay(world: World, saved: SavedPlan, date: string): string | null {
+  const { userId, status, trainSetIds } = saved
+  const [now, first] = [planDayOn(saved.plan, date), planDayOn(saved.first, date)]
   if (!now || !first) return 'plan-day-not-in-multi-week-plan'
   if (now === first) return 'plan-day-not-adjusted'
   if (date < todayOf(world, userId)) return 'plan-day-in-past'
   if (status === 'APPLIED') {
     const diary = diaryOf(world, userId)
     const isOwnRace = ownRaceTest(world, userId)
-    const replaced = unfinishedOf(world, kept).filter(
+    const replaced = unfinishedOf(world, saved).filter(
       (one) => !isOwnRace(one) && (one.date === date || trainSetIds.get(one.id) === date),
     )
     const there = replaced.filter((one) => one.date === date).map(({ details }) => toPlanSession(details!))
-    const wanted = sessionsToDo(world, kept, first, [kept])
+    const wanted = sessionsToDo(world, saved, first, [saved])
     if (isSame(there, wanted)) return 'plan-day-not-restorable'
     removeTrainSets(diary, replaced)
-    writeSessions(world, kept, date, wanted)
+    writeSessions(world, saved, date, wanted)
     updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
   } else
-    changePlanDays(kept, new Map([[date, first.sessions]]), {
+    changePlanDays(saved, new Map([[date, first.sessions]]), {
       source: 'RESTORE',
       at: world.now().toISOString(),
     })
@@ -243,14 +258,14 @@ export function restoreDay(world: World, kept: SavedPlan, date: string): string 
  * 今天不练.
  */
 export function refreshedDetails(
-  kept: SavedPlan,
+  saved: SavedPlan,
   date: DateKey,
   { name, description = null, trainTask, source, planSkipped }: TrainSetDetails,
   before: PlanSession,
   after: PlanSession,
 ): TrainSetDetails {
-  const week = weekOf(kept, date)
-  const [byCoach, now] = [detailsOf(kept, week, before), detailsOf(kept, week, after)]
+  const week = weekOf(saved, date)
+  const [byCoach, now] = [detailsOf(saved, week, before), detailsOf(saved, week, after)]
   return {
     ...now,
     source,
@@ -263,38 +278,38 @@ export function refreshedDetails(
 /** After an edit in the plan, updates the session in the calendar unless it was done. Returns how many were updated. */
 export function refreshSession(
   world: World,
-  kept: SavedPlan,
+  saved: SavedPlan,
   date: string,
   before: PlanSession,
   after: PlanSession,
 ): number {
-  const diary = diaryOf(world, kept.userId)
-  const own = unfinishedOf(world, kept).find(
+  const diary = diaryOf(world, saved.userId)
+  const own = unfinishedOf(world, saved).find(
     (one) => one.date === date && toPlanSession(one.details!) === before,
   )
   if (own)
     replaceRecord(diary.trainSets, own, {
       ...own,
-      details: refreshedDetails(kept, date, own.details!, before, after),
+      details: refreshedDetails(saved, date, own.details!, before, after),
     })
   return own ? 1 : 0
 }
 
 /** Where in its plan a calendar session is; null if it isn't from a plan, or was moved to a day outside it */
 export function planPositionOf(world: World, userId: number, trainSetId: number) {
-  const kept = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
+  const saved = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
   const { trainSets } = diaryOf(world, userId)
   const date = trainSets.find(({ id }) => id === trainSetId)?.date
-  const day = kept && date ? planDayOn(kept.plan, date) : undefined
-  if (!kept || !date || !day) return null
-  const own = trainSets.filter((one) => one.date === date && kept.trainSetIds.has(one.id))
-  const { raceDate, raceProject, paceBandTable, raceModel } = kept.plan
+  const day = saved && date ? planDayOn(saved.plan, date) : undefined
+  if (!saved || !date || !day) return null
+  const own = trainSets.filter((one) => one.date === date && saved.trainSetIds.has(one.id))
+  const { raceDate, raceProject, paceBandTable, raceModel } = saved.plan
   return {
-    planId: kept.id,
+    planId: saved.id,
     date,
     index: own.findIndex(({ id }) => id === trainSetId),
     day,
-    week: weekOf(kept, date).week,
+    week: weekOf(saved, date).week,
     raceDate,
     raceProject,
     paceBandTable,

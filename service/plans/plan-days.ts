@@ -1,6 +1,6 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import type { SavedPlan } from './library.ts'
+import type { SavedPlan } from './saved-plans.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { toPlanSession, withCalendarDetails } from '../runs/plan-sessions.ts'
 import { recalculatedWeek } from './changed-week.ts'
@@ -37,11 +37,11 @@ function dayAfter(
 
 /** Changes the plan's days and records the change. Returns false if nothing differs. */
 export function changePlanDays(
-  kept: SavedPlan,
+  saved: SavedPlan,
   sessionsOn: ReadonlyMap<DateKey, PlanSession[]>,
   change: PlanChangeOrigin,
 ): boolean {
-  const { plan, first } = kept
+  const { plan, first } = saved
   const days = [...sessionsOn].flatMap(([date, sessions]) => {
     const before = planDayOn(plan, date)
     if (!before || isSame(before.sessions, sessions)) return []
@@ -63,21 +63,21 @@ export function changePlanDays(
   const weeks = plan.weeks.map((week, index) => {
     const now = week.days.map((day) => days.find(({ before }) => before === day)?.after ?? day)
     const isChanged = now.some((day, at) => day !== week.days[at])
-    return isChanged ? recalculatedWeek({ ...week, days: now }, first.weeks[index]!, kept) : week
+    return isChanged ? recalculatedWeek({ ...week, days: now }, first.weeks[index]!, saved) : week
   })
-  kept.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }
+  saved.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }
   return true
 }
 
 /** Updates the plan's days from its sessions in the calendar. */
 export const updateFromCalendar = (
-  kept: SavedPlan,
+  saved: SavedPlan,
   trainSets: readonly TrainSet[],
   dates: readonly DateKey[],
   change: PlanChangeOrigin,
 ) => {
-  const own = trainSets.filter(({ id }) => kept.trainSetIds.has(id))
+  const own = trainSets.filter(({ id }) => saved.trainSetIds.has(id))
   const sessionsOn = (day: DateKey) =>
     own.flatMap(({ date, details }) => (date === day && details ? [toPlanSession(details)] : []))
-  return changePlanDays(kept, new Map(dates.map((date) => [date, sessionsOn(date)])), change)
+  return changePlanDays(saved, new Map(dates.map((date) => [date, sessionsOn(date)])), change)
 }

@@ -8,8 +8,8 @@ import { toPlanSession, withoutOwnNote } from '../runs/plan-sessions.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
-import { updateFromCalendar, type PlanChangeOrigin } from './changes.ts'
-import { daysOf, planOn, plansOf, type SavedPlan } from './library.ts'
+import { updateFromCalendar, type PlanChangeOrigin } from './plan-days.ts'
+import { daysOf, planOn, plansOf, type SavedPlan } from './saved-plans.ts'
 
 /** Changes the sessions of days in the calendar, and updates the plans to which they belong. */
 
@@ -155,11 +155,11 @@ function daysInCalendar(
 }
 
 /** Stores how the plan's sessions are in the calendar. The runner's own race is restored in another way. */
-export function rememberDetails(world: World, kept: SavedPlan, trainSets: readonly TrainSet[]) {
-  const isOwnRace = ownRaceTest(world, kept.userId)
-  for (const { details } of trainSets.filter((one) => kept.trainSetIds.has(one.id) && !isOwnRace(one))) {
+export function rememberDetails(world: World, saved: SavedPlan, trainSets: readonly TrainSet[]) {
+  const isOwnRace = ownRaceTest(world, saved.userId)
+  for (const { details } of trainSets.filter((one) => saved.trainSetIds.has(one.id) && !isOwnRace(one))) {
     const session = toPlanSession(details!)
-    for (const version of [session, withoutOwnNote(session)]) kept.lastDetails.set(version, details!)
+    for (const version of [session, withoutOwnNote(session)]) saved.lastDetails.set(version, details!)
   }
 }
 
@@ -174,10 +174,10 @@ export function updatePlansFromCalendar(
 ) {
   const { trainSets } = diaryOf(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
-  for (const kept of plansOf(world, userId)) {
-    if (!kept.trainSetIds.size || (kept.status !== 'APPLIED' && !hasSessionsAhead(world, kept))) continue
-    rememberDetails(world, kept, trainSets)
-    updateFromCalendar(kept, trainSets, daysInCalendar(kept, trainSets), change)
+  for (const saved of plansOf(world, userId)) {
+    if (!saved.trainSetIds.size || (saved.status !== 'APPLIED' && !hasSessionsAhead(world, saved))) continue
+    rememberDetails(world, saved, trainSets)
+    updateFromCalendar(saved, trainSets, daysInCalendar(saved, trainSets), change)
   }
 }
 

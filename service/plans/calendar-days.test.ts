@@ -6,11 +6,11 @@ import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { changeSession, planSession } from '../training/sessions.ts'
 import { createWorld } from '../world.ts'
-import { applyDraft, canUndo, undoDraft } from './applying.ts'
-import { deletePlan } from './calendar.ts'
-import { changeDays, unfinishedTrainSets } from './day-changes.ts'
+import { applyDraft, canUndo, undoDraft } from './applying-drafts.ts'
+import { deletePlan } from './applying-plans.ts'
+import { changeDays, unfinishedTrainSets } from './calendar-days.ts'
 import { draftPlan, planDraftOf, recordOfDraft } from './draft.ts'
-import { planOn } from './library.ts'
+import { planOn } from './saved-plans.ts'
 
 const named = (name: string): TrainSetDetails => ({ name })
 
