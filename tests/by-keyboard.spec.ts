@@ -206,5 +206,11 @@ test.describe('on a phone', () => {
     await expect(menu.getByRole('button').first()).toBeFocused()
     await page.keyboard.press('Escape')
     await expect(opener).toBeFocused()
+
+    // While the button is visible, it takes no room from the message.
+    const last = page.locator('[data-message-id]').last()
+    const before = await last.boundingBox()
+    await last.getByRole('button', { name: '消息操作' }).focus()
+    expect(await last.boundingBox()).toEqual(before)
   })
 })

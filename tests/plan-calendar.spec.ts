@@ -128,6 +128,12 @@ test('a rep that is removed in the calendar is also removed from the plan, and r
 
 test('easier sessions are suggested, accepted and undone', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
+  // The runner's own names come back, too.
+  for (const { id, date, name, details } of await planned(page)) {
+    const renamed = { date, details: { ...details, name: `和小李跑${name}` } }
+    if (details!.planKeySession) await callAs(page, 'runner', 'PUT', `/schedule/trainset/${id}`, renamed)
+  }
+  await page.reload()
   const before = textsOf(await planned(page))
   await page.getByRole('tab', { name: '课表日历' }).tap()
   const bar = page.getByRole('region', { name: '课表自适应微调提醒' })

@@ -138,6 +138,8 @@ test('a runner who has discarded a form opens it again, and 继续编辑 or a ta
 test('a tap just above a form closes it', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   const form = await openForm(page)
+  // While it slides in, it is lower.
+  await form.evaluate((panel) => Promise.all(panel.getAnimations().map(({ finished }) => finished)))
   const { x, y } = (await form.boundingBox())!
   const finger = await fingerOn(page)
   await finger.tap([x + 30, y - 8])

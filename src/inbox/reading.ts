@@ -4,6 +4,7 @@ import {
   noticesKey,
   type AppNotification,
 } from '@/lib/api/notifications'
+import { rawErrorMessage } from '@/lib/requests/envelope'
 import { invalidate, updateCachedEntries, usePages, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { asksForAnswer } from './notices/notice'
@@ -29,9 +30,15 @@ async function loadPage(_: number | null, size: number, page: number) {
 }
 export const useAllNotices = () => usePages<AppNotification>(ALL, loadPage)
 
+/** A notice may have disappeared since the list was read, for instance because its comment was deleted. */
+async function markReadIfThere(id: number) {
+  const answer = await notificationApi.markRead(id)
+  return rawErrorMessage(answer) === 'notification-not-found' ? { ...answer, code: 200 } : answer
+}
+
 /** Marks notices as read, at once on the screen. Those that need an answer stay unread until they have one. */
 export function useMarkingRead() {
-  const one = useWrite((id: number) => notificationApi.markRead(id), {
+  const one = useWrite(markReadIfThere, {
     failed: '没能标为已读，请稍后再试',
     parallel: true,
     touches: () => [noticesKey],
