@@ -48,7 +48,7 @@ export interface StandingLeg {
   inAir?: boolean
 }
 /** A leg given by its angles, in degrees. With all of them 0 it is straight, in line with the trunk. */
-export interface FreeLeg {
+interface FreeLeg {
   hip: number
   knee?: number
   aside?: number
@@ -85,7 +85,7 @@ export interface FreeArm {
   inward?: number
 }
 /** An arm that props the body up, with its hand or elbow straight below the shoulder */
-export interface ProppedArm {
+interface ProppedArm {
   prop: 'hand' | 'elbow'
   /** Where the fingers point */
   flat?: Vec

@@ -11,7 +11,7 @@ export const cross = (a: Vec, b: Vec): Vec => [
   a[2] * b[0] - a[0] * b[2],
   a[0] * b[1] - a[1] * b[0],
 ]
-export const vectorLength = (v: Vec) => Math.hypot(...v)
+const vectorLength = (v: Vec) => Math.hypot(...v)
 export const distance = (a: Vec, b: Vec) => vectorLength(subtract(a, b))
 export const unitVector = (v: Vec): Vec => scale(v, 1 / (vectorLength(v) || 1))
 export const pointBetween = (a: Vec, b: Vec, share = 0.5): Vec => add(scale(a, 1 - share), scale(b, share))

@@ -105,7 +105,7 @@ const MILESTONE_RULES: readonly MilestoneRule[] = [
   },
 ]
 
-export interface StageReached {
+interface StageReached {
   day: DateKey
   /** 总里程 · 千里之行 */
   label: string

@@ -12,7 +12,7 @@ import type { PlanRequest, PlanSession } from './records.ts'
 export const weekdayOf = (date: DateKey) => weekdayIndex(date) + 1
 export const weekdayAfter = (weekday: number, later: number) => ((weekday + later - 1) % 7) + 1
 
-export type DayRole = 'rest' | 'free' | 'easy' | 'recovery' | 'quality' | 'long' | 'activation' | 'race'
+type DayRole = 'rest' | 'free' | 'easy' | 'recovery' | 'quality' | 'long' | 'activation' | 'race'
 
 export interface DayAssignment {
   date: DateKey

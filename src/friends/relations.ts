@@ -25,7 +25,7 @@ export function requestText(person: FriendPerson, friendWord: string): string {
   return person.sharedTeams?.[0] ? `同在「${person.sharedTeams[0]}」` : `申请加${friendWord}`
 }
 
-export type RelationAction = 'chat' | 'request' | 'accept' | 'none'
+type RelationAction = 'chat' | 'request' | 'accept' | 'none'
 
 const ACTIONS: Record<FriendRelation, { label: string; action: RelationAction; primary: boolean }> = {
   FRIEND: { label: '发消息', action: 'chat', primary: false },

@@ -21,7 +21,7 @@ export const NUMBER_RULES = {
   squatKg: { label: '深蹲重量', min: 0, max: 500 },
   deadliftKg: { label: '硬拉重量', min: 0, max: 500 },
 } satisfies Partial<Record<ProfileField, NumberRule>>
-export type NumericProfileField = keyof typeof NUMBER_RULES
+type NumericProfileField = keyof typeof NUMBER_RULES
 
 const BIRTH_DATE_AHEAD = '出生日期不能晚于今天'
 const HEART_RATES_CROSSED = '最大心率需要高于静息心率'

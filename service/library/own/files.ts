@@ -3,7 +3,7 @@ import { chaptersOf, plainMarkdown, type ParsedChapter } from './chapters.ts'
 
 /** Reads uploaded files. They come from anywhere, so their content is checked, not only their name. */
 
-export interface FileContent {
+interface FileContent {
   chapters: ParsedChapter[]
   /** The JPEGs of a scanned book, in page order */
   pages: Uint8Array<ArrayBuffer>[]

@@ -12,7 +12,7 @@ import { analysisOf, overviewOf } from './coach-texts.ts'
 
 /** Uploaded books. Each belongs to one runner, who may share it with teams. */
 
-export interface OwnChapter extends ParsedChapter {
+interface OwnChapter extends ParsedChapter {
   analysis: string | null
 }
 

@@ -16,7 +16,7 @@ const INTENSITY_ORDER: readonly IntensityClass[] = [
 
 const UNKNOWN_ZONE: SegmentZone = { intensity: 'unknown', label: '强度未知' }
 
-export interface IntensitySlice extends SegmentZone {
+interface IntensitySlice extends SegmentZone {
   seconds: number
   percent: number
   /** Whole, and rounded so that all slices add up to 100 */

@@ -22,12 +22,12 @@ interface Position {
   note: string
 }
 
-export interface PlainPosition extends Position {
+interface PlainPosition extends Position {
   hasBand: false
 }
 
 /** With the band in which the threshold probably lies */
-export interface BandPosition
+interface BandPosition
   extends Position, Pick<ThresholdState, 'uncertaintyStatus' | 'uncertaintyStatusLabel' | 'evidenceGapFact'> {
   hasBand: true
   bandLeft: number

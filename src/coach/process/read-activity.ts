@@ -24,7 +24,7 @@ export const SESSION_ZONES = {
   long: 'zone-aerobic',
   easy: 'zone-recovery',
 }
-export type SessionKind = keyof typeof SESSION_ZONES
+type SessionKind = keyof typeof SESSION_ZONES
 
 const KIND_NAMES: Record<SessionKind, string> = {
   interval: '间歇',

@@ -302,7 +302,7 @@ function fileForm(file: Blob, name?: string) {
   return form
 }
 
-export interface ConversationWithETag extends ApiEnvelope<ConversationRecord> {
+interface ConversationWithETag extends ApiEnvelope<ConversationRecord> {
   /** The ETag of this version */
   tag: string | null
 }

@@ -156,7 +156,7 @@ export interface TrainingReadings {
   picks: TrainingReadingPick[]
 }
 
-export interface TopicDispute {
+interface TopicDispute {
   point: string
   /** `superseded` if newer research has replaced one side */
   kind?: string | null

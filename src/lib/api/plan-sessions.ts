@@ -30,7 +30,7 @@ export interface SegmentRecovery {
 }
 
 /** `fast` and `slow` in seconds per km */
-export interface WorkPaceRange {
+interface WorkPaceRange {
   fast?: number | null
   slow?: number | null
   text?: string | null

@@ -26,7 +26,7 @@ export interface PlanDay {
 }
 
 /** What one of the week's hard sessions is for; the session refers to it by `designKeyId`. */
-export interface PlanKeySession {
+interface PlanKeySession {
   id: string
   purpose?: string | null
   note?: string | null

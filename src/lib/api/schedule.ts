@@ -5,7 +5,7 @@ import { corrections, type TrimWindow } from './corrections'
 import type { RequestOptions } from '../requests/http'
 import { actingAs, backgroundOptions, get, patch, post, put, remove, upload } from '../requests/requests'
 
-export interface ScheduleRange {
+interface ScheduleRange {
   dateFrom: DateKey
   dateTo: DateKey
   userId: number

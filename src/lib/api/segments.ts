@@ -179,7 +179,7 @@ export interface SegmentNotice {
   at?: string | null
 }
 
-export interface MomentNeighbour {
+interface MomentNeighbour {
   userId: number
   rank: number
   displayName: string

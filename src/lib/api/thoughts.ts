@@ -8,7 +8,7 @@ import type { ObjectRef } from './records'
 export const thoughtsKey = ['thoughts'] as const
 
 /** A book of the library is known by its title, one that a runner uploaded by its id. */
-export type ThoughtSource = 'LIBRARY' | 'UPLOAD'
+type ThoughtSource = 'LIBRARY' | 'UPLOAD'
 export type ThoughtAnchor = 'BOOK' | 'CHAPTER' | 'PASSAGE' | 'EXPLAIN' | 'TOPIC'
 /** Which text of an uploaded book the thought is about */
 export type ThoughtTextKind = 'original' | 'analysis' | 'overview'

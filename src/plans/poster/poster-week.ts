@@ -57,7 +57,7 @@ export interface PosterSession {
   doneKm: number
 }
 
-export interface ColumnPart {
+interface ColumnPart {
   color: string
   /** Warm-up, recovery or cool-down */
   rest: boolean

@@ -35,7 +35,7 @@ export const AUX_KINDS = [
   },
 ] as const satisfies readonly { kind: ExtraTraining; label: string; figure: string; head: [number, number] }[]
 
-export type AuxKind = (typeof AUX_KINDS)[number]['kind']
+type AuxKind = (typeof AUX_KINDS)[number]['kind']
 export type AuxWishes = Readonly<Record<AuxKind, ExtraTrainingWish>>
 
 const wishes = (

@@ -6,7 +6,7 @@ import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 
 /** How much of somebody's training the viewer can see through a team or as a friend */
-export interface MemberVisibility {
+interface MemberVisibility {
   /** All that isn't private, only what was done for the team's sessions, or nothing */
   level: 'FULL' | 'MATCHED' | 'NONE'
   /** How many activities the viewer can see */

@@ -26,7 +26,7 @@ export function penStroke(points: string, width = 1.5, isMirrored = false): stri
 const text = (x: number, y: number) => `${Math.round(x * 100) / 100} ${Math.round(y * 100) / 100}`
 
 /** A curve through all points */
-export function smoothPath(points: readonly Point[], start = 'M'): string {
+function smoothPath(points: readonly Point[], start = 'M'): string {
   let path = start + text(...points[0]!)
   for (let index = 0; index < points.length - 1; index++) {
     const [from, to] = [points[index]!, points[index + 1]!]

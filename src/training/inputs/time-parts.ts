@@ -12,7 +12,7 @@ export type TimeMode = 'duration' | 'pace'
 export type RaceTimeDistance = keyof typeof RACE_TIME_WHEELS
 
 type TimeColumnKey = 'hours' | 'minutes' | 'seconds' | 'hundredths'
-export interface TimeWheelColumn {
+interface TimeWheelColumn {
   key: TimeColumnKey
   label: string
   min: number

@@ -256,7 +256,7 @@ export function paceOutsideBandNote(segment: PlanSegment): string {
 
 // ---- Technique, sets and warm-up ----
 
-export interface TechniqueItem {
+interface TechniqueItem {
   name: string
   dose: string
   rest: string

@@ -30,10 +30,7 @@ export function normalizeRestText(value: unknown): string {
 
 // ---- The sets of an exercise as a small strip ----
 
-export type MetronomeToken =
-  | { kind: 'work'; index: number }
-  | { kind: 'rest'; label: string }
-  | { kind: 'ellipsis' }
+type MetronomeToken = { kind: 'work'; index: number } | { kind: 'rest'; label: string } | { kind: 'ellipsis' }
 
 export interface SetMetronome {
   totalSets: number

@@ -10,7 +10,7 @@ import { normalizeTrainTarget, trainTargetText } from './targets'
 
 /** A workout as a flat list: its groups, and what each step asks for. */
 
-export interface TaskGroupLine {
+interface TaskGroupLine {
   depth: number
   name: string
   description: string

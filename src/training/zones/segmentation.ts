@@ -71,7 +71,7 @@ export interface NativeLap {
   metrics?: LapMetrics | null
 }
 
-export interface KilometerSplit {
+interface KilometerSplit {
   distanceM?: number | null
   durationS?: number | null
   durationBasis?: 'TIMER' | 'ELAPSED' | 'REPORTED' | null

@@ -4,7 +4,7 @@ import { isAskingTool } from '../../process/tools'
 
 /** Questions from the coach that the runner can answer in a card */
 
-export interface QuestionOption {
+interface QuestionOption {
   id: string
   label: string
 }

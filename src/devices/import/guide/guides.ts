@@ -2,7 +2,7 @@ import type { HistoryBrand } from '@/devices/open'
 
 /** For each vendor, whether and how runners can import activities from before the watch was bound */
 
-export interface ExportStep {
+interface ExportStep {
   text: string
   detail?: string
   links?: { label: string; url: string }[]

@@ -4,7 +4,7 @@ import { lineThrough, type Points, type WorldLine } from './line'
  * Water is drawn as on engraved maps, with lines that follow the shores, farther apart towards the middle. Zooming in
  * adds more of them.
  */
-export interface WaterLine {
+interface WaterLine {
   /** Calculated when it is first needed */
   line(): WorldLine
   /** 0 at the shore, 1 at the innermost line */

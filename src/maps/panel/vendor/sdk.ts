@@ -26,14 +26,14 @@ export interface MapSdk extends PositionConverter {
   createMarker(options: { position: LngLatPoint; element: HTMLElement; order: number }): SdkOverlay
 }
 
-export type SdkLayer = object
+type SdkLayer = object
 export type SdkOverlay = object
 
 export interface SdkPolyline {
   on(event: 'click' | 'mouseover' | 'mouseout', act: () => void): void
 }
 
-export interface SdkMap {
+interface SdkMap {
   setLayers(layers: SdkLayer[]): void
   setStyle(style: 'normal' | 'dark'): void
   add(overlays: SdkOverlay[]): void
