@@ -34,6 +34,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     failed: '更新名称失败',
     texts: TRAIN_RESULT_ERROR_TEXTS,
     needsRecord: true,
+    touches: (record) => [invalidateTraining({ record })],
     onFailed: (failure, activityId) => meansActivityDeleted(failure) && invalidateTraining({ activityId }),
   })
 
@@ -42,9 +43,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     const item = activity.value
     const name = text.trim()
     if (!item || !name || name === item.trainResult.name) return true
-    const answer = await sendName(item.trainResult.id, name)
-    if (!answer) return false
-    void invalidateTraining({ record: answer.data })
+    if (!(await sendName(item.trainResult.id, name))) return false
     toast.success('训练名称已更新')
     return true
   }
@@ -115,13 +114,11 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     failed: CHANGE_FAILED_TEXT,
     texts: ACTIVITY_CHANGE_TEXTS,
     needsRecord: true,
+    touches: (record) => [invalidateTraining({ record })],
     onFailed: (_, activityId) => invalidateAfterFailure({ activityId }),
   })
   async function untrim(id: number) {
-    const answer = await sendUntrim(id)
-    if (!answer) return
-    void invalidateTraining({ record: answer.data })
-    toastChange('已撤销裁剪')
+    if (await sendUntrim(id)) toastChange('已撤销裁剪')
   }
   /** If the run had been trimmed before, there is no undo: it would also bring back what was cut off earlier. */
   function showTrimmed(record: TrainResultItem) {

@@ -1,6 +1,6 @@
-import { reactive } from 'vue'
 import { friendsApi, friendsKey, type FriendPerson, type FriendRelation } from '@/lib/api/friends'
 import { dataOf, RefusedError } from '@/lib/requests/envelope'
+import { useOncePerRow } from '@/lib/requests/once-per-row'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
@@ -14,7 +14,7 @@ const touches = () => [friendsKey]
 /** Sends, accepts, withdraws and ignores friend requests. */
 export function useFriendship() {
   const { name } = useSectTerms()
-  const waiting = reactive(new Set<number>())
+  const { once, isSendingFor } = useOncePerRow()
 
   const asking = useWrite((userId: number, message?: string) => friendsApi.request(userId, message), {
     failed: '没加上，稍后再试',
@@ -40,17 +40,6 @@ export function useFriendship() {
     onFailed: () => invalidate(...friendsKey),
   })
 
-  /** Ignores a press while an earlier one for the same person is being sent. */
-  async function once<T>({ user }: FriendPerson, act: (userId: number) => Promise<T | null>) {
-    if (waiting.has(user.id)) return null
-    waiting.add(user.id)
-    try {
-      return await act(user.id)
-    } finally {
-      waiting.delete(user.id)
-    }
-  }
-
   function tell(person: FriendPerson, relation: FriendRelation | undefined) {
     const isFriend = relation === 'FRIEND'
     toast.success(
@@ -59,26 +48,26 @@ export function useFriendship() {
   }
 
   async function ask(person: FriendPerson, message?: string): Promise<FriendRelation | null> {
-    const answer = await once(person, (id) => asking.write(id, message))
+    const answer = await once(person.user.id, () => asking.write(person.user.id, message))
     if (!answer) return null
     tell(person, answer.data?.relation)
     return answer.data?.relation ?? 'OUTGOING'
   }
   async function accept(person: FriendPerson): Promise<FriendRelation | null> {
-    const answer = await once(person, (id) => accepting.write(id))
+    const answer = await once(person.user.id, () => accepting.write(person.user.id))
     if (answer) tell(person, 'FRIEND')
     return answer && 'FRIEND'
   }
 
   return {
-    isWaiting: ({ user }: FriendPerson) => waiting.has(user.id),
+    isWaiting: ({ user }: FriendPerson) => isSendingFor(user.id),
     ask,
     accept,
-    async withdraw(person: FriendPerson) {
-      if (await once(person, (id) => removing.write(id))) toast.success('已撤回申请')
+    async withdraw({ user }: FriendPerson) {
+      if (await once(user.id, () => removing.write(user.id))) toast.success('已撤回申请')
     },
-    async ignore(person: FriendPerson) {
-      if (await once(person, (id) => removing.write(id))) toast.success('已忽略')
+    async ignore({ user }: FriendPerson) {
+      if (await once(user.id, () => removing.write(user.id))) toast.success('已忽略')
     },
     /** Takes the step of `friendRelationAction`: opens the chat, accepts or sends a friend request, or does nothing. */
     act(person: FriendPerson, message?: string) {

@@ -1,8 +1,8 @@
-import { reactive } from 'vue'
 import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
 import { teamApi, teamKey } from '@/lib/api/team'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
+import { useOncePerRow } from '@/lib/requests/once-per-row'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
@@ -34,7 +34,7 @@ function showWhereToJoin() {
 
 /** The answers that a notice offers. `close` is called before an answer opens another view. */
 export function useNoticeAnswers(close: () => void) {
-  const answering = reactive(new Set<number>())
+  const { once, isSendingFor } = useOncePerRow()
   const invitations = useInvitationAnswer()
 
   const decision = useWrite(
@@ -102,22 +102,18 @@ export function useNoticeAnswers(close: () => void) {
   }
 
   function answersTo(notice: AppNotification): NoticeAnswer[] {
-    const once = (answer: () => Promise<unknown>) => async () => {
-      if (answering.has(notice.id)) return
-      answering.add(notice.id)
-      await answer().finally(() => answering.delete(notice.id))
-    }
+    const giving = (answer: () => Promise<unknown>) => () => once(notice.id, answer)
     if (invitesToSession(notice))
-      return [{ label: '加入训练', isYes: true, give: once(async () => joinSession(notice)) }]
+      return [{ label: '加入训练', isYes: true, give: giving(() => joinSession(notice)) }]
     const [yes, answer] =
       notice.type === 'TEAM_JOIN_REQUEST'
         ? (['同意', decide] as const)
         : (['接受', answerInvitation] as const)
     return [
-      { label: yes, isYes: true, give: once(async () => answer(notice, true)) },
-      { label: '拒绝', isYes: false, give: once(async () => answer(notice, false)) },
+      { label: yes, isYes: true, give: giving(() => answer(notice, true)) },
+      { label: '拒绝', isYes: false, give: giving(() => answer(notice, false)) },
     ]
   }
-  return { answersTo, isAnswering: (notice: AppNotification) => answering.has(notice.id) }
+  return { answersTo, isAnswering: (notice: AppNotification) => isSendingFor(notice.id) }
 }
 export type NoticeAnswers = ReturnType<typeof useNoticeAnswers>

@@ -77,10 +77,10 @@ export interface BookLanding {
   /** The text to look for; it takes precedence over the paragraph. */
   quote?: string | null
   /**
-   * The runner didn't choose the chapter in the book itself, so where they stopped reading stays until they go on from
-   * there or read another chapter. A landing with a quote is always a lookup.
+   * The runner has chosen this chapter to read on. Otherwise they only look something up, and where they stopped reading
+   * stays until they go on from there or read another chapter.
    */
-  isLookup?: boolean
+  isReading?: boolean
 }
 
 /** A position in a book to which the runner can return */

@@ -53,6 +53,7 @@ export function useEasing() {
   const undoing = useWrite(takeBack, {
     failed: '恢复失败，请重试',
     texts: PLAN_UNDO_ERROR_TEXTS,
+    touches: (_, __, days) => [invalidateTraining({ days })],
     onFailed,
   })
 
@@ -64,9 +65,7 @@ export function useEasing() {
   }
 
   async function undo(id: number, dates: readonly DateKey[], eased: readonly PlanDay[]) {
-    if (!(await undoing.write(id, dates, eased))) return
-    void invalidateTraining({ days: dates })
-    toast.success('已恢复，课表同步更新')
+    if (await undoing.write(id, dates, eased)) toast.success('已恢复，课表同步更新')
   }
   async function accept() {
     const id = planId.value!

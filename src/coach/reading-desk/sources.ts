@@ -134,6 +134,6 @@ export function bookTargetOf(source: ConversationSource): {
   const part = partOfChapter(chapterIndex, isUpload)
   return {
     source: isUpload ? { kind: 'upload', id: uploadId, title: name } : { kind: 'library', title: name },
-    landing: isMark ? { part, quote } : chapterIndex === null ? null : { part, isLookup: true },
+    landing: isMark ? { part, quote } : chapterIndex === null ? null : { part },
   }
 }

@@ -50,7 +50,7 @@ export function useReturnToBook({ id: chatId, carried, carry, sendOrQueue }: AiC
     goBack() {
       const { source, landing } = origin.value!.position
       origin.value = null
-      openBook(source, { landing: { ...landing, isLookup: true } })
+      openBook(source, { landing })
     },
     /** The chapter of a library book that is sent along with the next question */
     chapter: computed(() => carried.value.find(({ kind }) => kind === 'chapter')),

@@ -14,7 +14,11 @@ import { useFileSending } from './sending'
 import { saveUnfinishedJobs, unfinishedJobs } from './unfinished'
 import { clearOldArchives } from './unpack'
 
-/** The runner's import, whether its panel is open or not: picked files, running jobs and results */
+/**
+ * The runner's import, whether its panel is open or not: picked files, running jobs and results. The path of a file:
+ *
+ *   picked → `send` → the outbox, which may wait for a network → `deliver` → the service's job → `follow` → its result
+ */
 export const useImportStore = createGlobalState(() => {
   const state = useImportState()
   const { all, files, waiting, underWay, ended, health, change, drop, dropEnded, restore } = state

@@ -74,7 +74,7 @@ export function useFileSending(
     change([...ready, ...health.value].map((file) => ({ ...file, isWanted: true, problem: undefined })))
     isSending.value = true
     const runner = runnerId.value
-    const { state } = await outbox.send(activityImports, null, { id: activityImports.name })
+    const { state } = await outbox.add(activityImports, null, { id: activityImports.name })
     if (runnerId.value !== runner) return
     isSending.value = false
     if (state !== 'waiting') return

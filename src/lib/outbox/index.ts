@@ -27,7 +27,10 @@ export type { OutboxEntry } from './entries'
 /**
  * For whatever can wait for a network. Each entry is saved on the device for its runner, so that it survives a closed
  * form, a reload and a crash, and is sent from whatever screen is open. After a lost answer, the kind's `findSent`
- * keeps it from being stored twice.
+ * keeps it from being stored twice. Its path:
+ *
+ *   `add` or `hold`, or a later start, return or pause → `deliver` → `deliverEntry` → `send` of the kind's delivery
+ *   → arrived: `onArrived`, unreachable or failed: it stays for the next attempt, refused: `endRefused`
  */
 
 /** Entries whose sender is waiting for the result, each with the reason if it was refused */
@@ -40,7 +43,7 @@ export const outbox = {
    * Returns the result of the first attempt. If it was refused, `problem` says why, and the entry waits for the runner,
    * unless its kind has `endsRefused`. A form that is still open should `take` it back.
    */
-  async send<Payload>(
+  async add<Payload>(
     kind: OutboxKind<Payload>,
     payload: Payload,
     /** `lost`: what an earlier attempt sent without getting an answer */
@@ -136,6 +139,23 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
   })
 }
 
+/**
+ * `unreachable`: the others wait, too. `failed`: the service hasn't refused this entry, and the others go on. `refused`:
+ * it isn't sent again by itself.
+ */
+function outcomeOf(failure: unknown): 'unreachable' | 'failed' | 'refused' {
+  if (isUnanswered(failure) || isCanceled(failure) || failure instanceof AuthExpiredError)
+    return 'unreachable'
+  return mayArriveLater(failure) ? 'failed' : 'refused'
+}
+
+/** After a 403, the next request gets a new CSRF token: the old one ends when the service restarts. */
+const withNewToken = async <T>(send: () => Promise<T>): Promise<T> =>
+  send().catch((failure: unknown) => {
+    if (responseOf(failure).status !== 403) throw failure
+    return send()
+  })
+
 /** Throws if the service can't be reached. */
 async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntry, runner: number | null) {
   const { id, at, payload } = entry
@@ -146,38 +166,41 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
     // Saved before the answer arrives, because the page may close first.
     lost = payload
     writeEntry({ ...entry, lost }, runner)
-    const send = () => delivery.send(payload, at)
-    // After a 403, the next request gets a new CSRF token: the old one ends when the service restarts.
-    const sendAgain = (failure: unknown) => {
-      if (responseOf(failure).status !== 403) throw failure
-      return send()
-    }
-    answer = unwrapEnvelope(found ?? (await send().catch(sendAgain)))
+    answer = unwrapEnvelope(found ?? (await withNewToken(() => delivery.send(payload, at))))
   } catch (failure) {
-    if (!mayHaveArrived(failure)) lost = null
-    if (isUnanswered(failure) || isCanceled(failure) || failure instanceof AuthExpiredError) {
-      // `findSent` may have changed the payload.
-      writeEntry({ ...entry, lost }, runner)
-      throw failure
-    }
-    // The service hasn't refused this entry. It stays, and doesn't hold up the others.
-    if (mayArriveLater(failure) && (delivery.endsRefused || !attended.has(id)))
-      return writeEntry({ ...entry, lost }, runner)
-    const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
-    if (delivery.endsRefused) dropEntry(id, runner)
-    else writeEntry({ ...entry, lost, problem }, runner)
-    if (attended.has(id)) attended.set(id, problem)
-    const isSeen = attended.has(id) || [...lists].some((shows) => shows(id))
-    if (isSeen || runnerId.value !== runner) return
-    const description = problem === delivery.failed ? undefined : problem
-    const place = delivery.placeOf?.(payload)
-    const action = place && { label: '去看看', onClick: place.open }
-    toast.error(delivery.failed, { id: place?.id, description, duration: 10_000, action })
+    // `findSent` may have changed the payload.
+    const attempted = { ...entry, lost: mayHaveArrived(failure) ? lost : null }
+    const outcome = outcomeOf(failure)
+    // Whoever waits for the result in a form is told at once, and decides whether to try again.
+    const isForRunner = outcome === 'failed' && !delivery.endsRefused && attended.has(id)
+    if (outcome === 'refused' || isForRunner) return endRefused(delivery, attempted, failure, runner)
+    writeEntry(attempted, runner)
+    if (outcome === 'unreachable') throw failure
     return
   }
   dropEntry(id, runner)
   // After a sign-out, the answer must not get into the next runner's cache.
   if (runnerId.value === runner) delivery.onArrived(answer.data, payload)
+}
+
+/** Leaves the entry to the runner, or removes it, and tells them why. */
+function endRefused(
+  { failed, texts, endsRefused, placeOf }: OutboxDelivery<unknown>,
+  entry: OutboxEntry,
+  failure: unknown,
+  runner: number | null,
+) {
+  const { id, payload } = entry
+  const problem = resolveErrorText(failure, failed, texts)
+  if (endsRefused) dropEntry(id, runner)
+  else writeEntry({ ...entry, problem }, runner)
+  if (attended.has(id)) attended.set(id, problem)
+  const isSeen = attended.has(id) || [...lists].some((shows) => shows(id))
+  if (isSeen || runnerId.value !== runner) return
+  const description = problem === failed ? undefined : problem
+  const place = placeOf?.(payload)
+  const action = place && { label: '去看看', onClick: place.open }
+  toast.error(failed, { id: place?.id, description, duration: 10_000, action })
 }
 
 // ---- Held entries ----

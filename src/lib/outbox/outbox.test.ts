@@ -50,8 +50,8 @@ beforeEach(() => {
 
 test('entries without an answer are sent by the next page, but only if they haven’t arrived yet', async () => {
   answers = 'are lost'
-  expect(await outbox.send(notes, 'first')).toMatchObject({ state: 'waiting' })
-  expect(await outbox.send(notes, 'second')).toMatchObject({ state: 'waiting' })
+  expect(await outbox.add(notes, 'first')).toMatchObject({ state: 'waiting' })
+  expect(await outbox.add(notes, 'second')).toMatchObject({ state: 'waiting' })
   expect(textsWaiting()).toEqual(['first', 'second'])
   // The session expires, and the runner signs in again.
   markSignedOut()
@@ -68,10 +68,10 @@ test('entries without an answer are sent by the next page, but only if they have
 
 test('a refused entry stays until the runner takes it back, and isn’t sent again by itself', async () => {
   answers = 'are refusals'
-  const { state, id, problem } = await outbox.send(notes, 'long')
+  const { state, id, problem } = await outbox.add(notes, 'long')
   expect([state, problem]).toEqual(['refused', '太长了'])
   answers = 'arrive'
-  expect(await outbox.send(notes, 'short')).toMatchObject({ state: 'arrived' })
+  expect(await outbox.add(notes, 'short')).toMatchObject({ state: 'arrived' })
   expect(stored).toEqual(['short'])
   expect(await outbox.take(notes, id)).toMatchObject({ payload: 'long', lost: null })
   expect(await outbox.take(notes, id)).toBeUndefined()
@@ -80,7 +80,7 @@ test('a refused entry stays until the runner takes it back, and isn’t sent aga
 test('if the session has expired, an entry counts as waiting, and is sent after the next sign-in', async () => {
   answers = 'say that the login has expired'
   const page = openPage()
-  expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'waiting' })
+  expect(await outbox.add(presses, 'not coming')).toMatchObject({ state: 'waiting' })
   expect(runnerId.value).toBeNull()
   page.unmount()
 
@@ -92,7 +92,7 @@ test('if the session has expired, an entry counts as waiting, and is sent after 
 
 test('a refused entry that the runner couldn’t correct is reported to the caller and removed', async () => {
   answers = 'are refusals'
-  expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
+  expect(await outbox.add(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
   expect(outbox.hasUnsentWork()).toBe(false)
 })
 
@@ -112,8 +112,8 @@ test.each([
       if (text === 'a') throw failure
       return send(text, at)
     })
-    expect(await outbox.send(presses, 'a')).toMatchObject({ state: 'waiting', problem: '' })
-    expect(await outbox.send(presses, 'b')).toMatchObject({ state: 'arrived' })
+    expect(await outbox.add(presses, 'a')).toMatchObject({ state: 'waiting', problem: '' })
+    expect(await outbox.add(presses, 'b')).toMatchObject({ state: 'arrived' })
     sending.mockRestore()
     openPage()
     await expect.poll(() => stored).toEqual(['b', 'a'])
@@ -125,13 +125,13 @@ test.each([
   ['the entry is too large for a proxy', withStatus(413)],
 ])('an entry isn’t sent again if %s', async (_, failure) => {
   vi.spyOn(delivery, 'send').mockRejectedValue(failure)
-  expect(await outbox.send(presses, 'a')).toMatchObject({ state: 'refused' })
+  expect(await outbox.add(presses, 'a')).toMatchObject({ state: 'refused' })
   expect(outbox.hasUnsentWork()).toBe(false)
 })
 
 test('what waits for a network is sent again if the service fails at first', async () => {
   answers = 'are lost'
-  await outbox.send(notes, 'strength')
+  await outbox.add(notes, 'strength')
   stored = []
   answers = 'arrive'
   const failure = new RequestError('refused', 'http-500', { status: 500 })
@@ -145,7 +145,7 @@ test('what waits for a network is sent again if the service fails at first', asy
 
 test('an entry that is refused because the CSRF token is old is sent again at once', async () => {
   vi.spyOn(delivery, 'send').mockRejectedValueOnce(new RequestError('refused', 'http-403', { status: 403 }))
-  expect(await outbox.send(presses, 'a')).toMatchObject({ state: 'arrived' })
+  expect(await outbox.add(presses, 'a')).toMatchObject({ state: 'arrived' })
   expect(stored).toEqual(['a'])
 })
 
@@ -153,7 +153,7 @@ test('a log that waits for a network is still sent after eleven months', async (
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   answers = 'are lost'
-  await outbox.send(notes, 'strength')
+  await outbox.add(notes, 'strength')
   vi.setSystemTime(Date.now() + 330 * 86_400_000)
   answers = 'arrive'
   stored = []
@@ -182,7 +182,7 @@ test('a held entry can be taken back, and is sent at once when the page is left'
 
 test('signing out removes the runner’s entries from the device', async () => {
   answers = 'are lost'
-  await outbox.send(notes, 'mine')
+  await outbox.add(notes, 'mine')
   expect(outbox.hasUnsentWork()).toBe(true)
   signOutAndForget()
   markSignedIn(7)

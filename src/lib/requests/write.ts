@@ -1,13 +1,4 @@
-import {
-  computed,
-  getCurrentScope,
-  onScopeDispose,
-  ref,
-  shallowRef,
-  toValue,
-  type MaybeRefOrGetter,
-  type Ref,
-} from 'vue'
+import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
 import { useConfirmDialog } from '../confirm'
 import { toast } from '../toast'
 import { dataOf, EMPTY_ANSWER, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
@@ -65,8 +56,11 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   failed: string
   /** This write's own texts for error codes */
   texts?: MaybeRefOrGetter<ErrorTexts>
-  /** The cache keys of what the write changes, which is then read again */
-  touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
+  /**
+   * The cache keys of what the write changes, which is then read again. For training, `invalidateTraining(…)` stands in
+   * place of a key.
+   */
+  touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[] | Promise<unknown>)[]
   /** The caller reports the failure itself, so no toast does, unless it belongs to a form that is gone by then. */
   quiet?: MaybeRefOrGetter<boolean>
   /** For rows of a list: a write may begin while another one is being sent. */
@@ -145,11 +139,9 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   const problem = ref('')
   /** The id of the toast that reports `problem` */
   let toastId: string | null = null
-  let isFormGone = false
-  if (form && getCurrentScope())
-    onScopeDispose(() => {
-      isFormGone = true
-    })
+  const formScope = form && getCurrentScope()
+  /** Whether the caller shows `problem` on the screen; otherwise a toast reports it. */
+  const isToldByCaller = () => toValue(quiet) && formScope?.active !== false
   const lost = form?.lost ?? shallowRef<UnansweredWrite | null>(null)
 
   /** `isGuess`: the record that was found may have been there before. */
@@ -203,7 +195,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   }
 
   function invalidateTouched({ data }: ApiEnvelope<Answer>, input: Input) {
-    for (const key of touches?.(data, ...input) ?? []) void invalidate(...key)
+    for (const key of touches?.(data, ...input) ?? []) if (!(key instanceof Promise)) void invalidate(...key)
   }
 
   async function attempt(input: Input): Promise<ApiEnvelope<Answer> | null> {
@@ -224,7 +216,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       // It may have been done all the same. The screen then shows that, and nobody tries in vain to do it again.
       if (mayHaveArrived(failure) && navigator.onLine !== false) void invalidate()
       problem.value = resolveErrorText(failure, failed, toValue(texts))
-      if (toValue(quiet) && !isFormGone) suppressNetworkToast(failure)
+      if (isToldByCaller()) suppressNetworkToast(failure)
       else toastId = toastFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null

@@ -38,7 +38,7 @@ export function useBookPreview(book: () => LibraryBookSummary) {
     trackEvent('library_store_action', { action, surface: 'pull_out' })
     openBook(
       { kind: 'library', title: book().title },
-      { from: 'library', landing: chapter ? { part: chapter.index + 1 } : null },
+      { from: 'library', landing: chapter ? { part: chapter.index + 1, isReading: true } : null },
     )
   }
 

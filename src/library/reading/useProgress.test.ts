@@ -51,10 +51,10 @@ test('a book whose reading position couldn’t be saved still reopens there, unl
 })
 
 test.each<[what: string, landing: BookLanding, saved: [chapter: number, percent: number], isMoved: boolean]>([
-  ['stays while the runner only looks into another chapter', { part: 2, isLookup: true }, [4, 90], false],
-  ['moves once they read on from there', { part: 4, isLookup: true }, [4, 90], true],
-  ['moves if they read on where they had stopped', { part: 2, isLookup: true }, [2, 5], true],
-  ['stays if they look at an earlier passage of that chapter', { part: 2, isLookup: true }, [2, 80], false],
+  ['stays while the runner only looks into another chapter', { part: 2 }, [4, 90], false],
+  ['moves once they read on from there', { part: 4 }, [4, 90], true],
+  ['moves if they read on where they had stopped', { part: 2 }, [2, 5], true],
+  ['stays if they look at an earlier passage of that chapter', { part: 2 }, [2, 80], false],
   ['stays if they look up a quote further on', { part: 2, quote: '慢跑' }, [2, 5], false],
 ])('the saved position in a book %s', async (_, landing, [chapter, percent], isMoved) => {
   const runner = clientFor(await startService(), 'runner')

@@ -65,7 +65,7 @@ export function useProgress(book: ReaderBook, page: Ref<HTMLElement | null>, lan
    */
   function isReadingAt({ part: index, percent }: ReadingPosition): boolean {
     const { progress } = book
-    if (!progress || !(landing?.quote || landing?.isLookup)) return true
+    if (!progress || !landing || landing.isReading) return true
     const part = book.parts[index]!
     if (part.chapter !== book.parts[partAtLanding(book, landing).index]!.chapter) return true
     return (

@@ -73,5 +73,5 @@ export async function openRecommendedBook({
   chapter,
 }: Pick<TeamRecommendCard, 'bookTitle' | 'chapter'>) {
   const part = await partAt(bookTitle, chapter)
-  openBook({ kind: 'library', title: bookTitle }, { from: 'library', landing: { part, isLookup: true } })
+  openBook({ kind: 'library', title: bookTitle }, { from: 'library', landing: { part } })
 }

@@ -54,9 +54,6 @@ export function goToThoughtSource(thought: Placed, surface: string) {
   openBook(isUpload ? { kind: 'upload', id: uploadId!, title } : { kind: 'library', title }, {
     from: isUpload ? 'upload' : 'library',
     // For a thought on a whole library book, the book opens where the runner stopped reading.
-    landing:
-      anchor === 'BOOK' && !isUpload
-        ? null
-        : { part: partOfChapter(chapter, isUpload), quote: words, isLookup: true },
+    landing: anchor === 'BOOK' && !isUpload ? null : { part: partOfChapter(chapter, isUpload), quote: words },
   })
 }

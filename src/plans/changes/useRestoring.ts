@@ -27,13 +27,13 @@ export function useRestoring() {
       'plan-day-in-past': '原来那天已过，还原不了',
       'plan-day-not-restorable': '比赛改了期，或这天已经练过，还原不了',
     },
+    touches: (days) => [invalidateTraining({ days })],
     onFailed: () => invalidateTraining(),
   })
   /** Returns the restored days, or null if it failed. */
   async function restore(planId: number, dates: readonly DateKey[]) {
     const answer = await write(planId, dates)
     if (!answer) return null
-    void invalidateTraining({ days: answer.data })
     toast.success('已还原，日历已同步')
     return answer.data
   }

@@ -88,7 +88,7 @@ export function useStrengthLog({ plan, draft, unsent }: StrengthLogRequest, onSa
     problem.value = ''
     values.draftId ||= randomUuidV4()
     const lost = (form.lost.value?.sent[0] ?? null) as StrengthLogDraft | null
-    const sending = outbox.send(strengthLogOutbox, { ...values }, { id: values.draftId, lost })
+    const sending = outbox.add(strengthLogOutbox, { ...values }, { id: values.draftId, lost })
     // The outbox keeps the log now, so the form can forget its draft.
     form.end()
     const { state, id, problem: refusal } = await sending

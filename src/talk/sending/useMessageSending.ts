@@ -47,13 +47,13 @@ export function useMessageSending(
     async send({ files: picked = [], ...message }: OutgoingMessage) {
       const clientRequestId = randomUuidV4()
       const payload: QueuedMessage = { ...message, talkId, clientRequestId, files: queueFiles(picked) }
-      return outbox.send(kindOf(payload), payload, { id: clientRequestId })
+      return outbox.add(kindOf(payload), payload, { id: clientRequestId })
     },
     async retry(clientRequestId: string) {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))
       if (taken)
-        await outbox.send(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
+        await outbox.add(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
     },
     /** Puts an unsent message back into the draft. What was no text, photo or video is removed. */
     async takeBack(clientRequestId: string) {

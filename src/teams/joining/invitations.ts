@@ -1,7 +1,7 @@
-import { reactive } from 'vue'
 import { notificationApi, noticesKey } from '@/lib/api/notifications'
 import { teamApi } from '@/lib/api/team'
 import { businessCodeOf } from '@/lib/requests/envelope'
+import { useOncePerRow } from '@/lib/requests/once-per-row'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
@@ -15,7 +15,7 @@ export interface Invitation {
 
 /** Answers teams' invitations to the runner, each once. */
 export function useInvitationAnswer() {
-  const answering = reactive(new Set<number>())
+  const { once, isSendingFor } = useOncePerRow()
   const { write } = useWrite(
     ({ id }: Invitation, isAccepted: boolean) =>
       isAccepted ? teamApi.acceptInvitation(id) : teamApi.rejectInvitation(id),
@@ -38,12 +38,9 @@ export function useInvitationAnswer() {
     return true
   }
   return {
-    isAnswering: ({ id }: Invitation) => answering.has(id),
-    /** Returns whether the service accepted the answer */
-    async answer(invitation: Invitation, isAccepted: boolean): Promise<boolean> {
-      if (answering.has(invitation.id)) return false
-      answering.add(invitation.id)
-      return send(invitation, isAccepted).finally(() => answering.delete(invitation.id))
-    },
+    isAnswering: ({ id }: Invitation) => isSendingFor(id),
+    /** Whether the service accepted the answer */
+    answer: async (invitation: Invitation, isAccepted: boolean): Promise<boolean> =>
+      (await once(invitation.id, () => send(invitation, isAccepted))) ?? false,
   }
 }

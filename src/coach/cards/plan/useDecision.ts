@@ -1,7 +1,6 @@
 import { computed } from 'vue'
 import { answerWith, dataOf } from '@/lib/requests/envelope'
 import { aiPlanApi, PLAN_UNDO_ERROR_TEXTS } from '@/lib/api/generated-plans'
-import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
@@ -25,7 +24,7 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
   const common = {
     texts: TEXTS,
     quiet: true,
-    touches: () => [[TRAINING_KEY, 'generated-plan', String(planId)]],
+    touches: () => [invalidateTraining()],
     onFailed: () => invalidateTraining(),
   }
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
@@ -48,14 +47,12 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
       const text = isForTeam ? '团队训练计划已应用到课表' : '训练计划已应用到课表'
       toast.success(text, { id: `plan-${planId}` })
       trackEvent('ai_plan_applied', about)
-      void invalidateTraining()
       return readSameDaySessions(answer.data?.sameDayOthers)
     },
     async reject() {
       if (!(await rejecting.write(planId))) return
       toast.success('已放弃计划草案', { id: `plan-${planId}` })
       trackEvent('ai_plan_rejected', about)
-      void invalidateTraining()
     },
     isBusy: computed(() => applying.isSending.value || rejecting.isSending.value),
     problem: computed(() => applying.problem.value || rejecting.problem.value),
