@@ -83,7 +83,8 @@ test('training groups, sign-ups, status cards, books and thoughts are shown even
   await ofTeam('discussion/messages', { kind: 'STATUS' })
   await lookAt(page, { 'groups/501/members': '晨跑组 0', 'groups/501/discussion': '无伤痛' })
   const signup = page.getByRole('article').filter({ hasText: '早上见' })
-  await signup.getByRole('button', { name: '我去' }).click()
+  // By key, because the discussion may still be scrolling
+  await signup.getByRole('button', { name: '我去' }).press('Enter')
   await expect(signup).toContainText('1 人')
 
   const book = { name: '旧讲义.txt', mimeType: 'text/plain', buffer: Buffer.from('第一章\n慢跑四十分钟。') }

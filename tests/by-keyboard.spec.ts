@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { expect, openAppAs, runWithRoute, test } from './support/journey.ts'
 
-test.use({ viewport: { width: 1280, height: 800 } })
+test.use({ viewport: { width: 1280, height: 800 }, isUsualDay: true })
 
 /** A list with the text of the focused element if something covers it, else an empty one; null if nothing is focused */
 const hiddenFocus = (page: Page) =>

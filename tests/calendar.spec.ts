@@ -172,7 +172,11 @@ for (const [size, settings] of SIZES) {
       await expect(form).toBeHidden()
       await page.getByRole('tab', { name: '日历' }).click()
       if (date > shiftDateKey(thisMonday(), 6)) await page.getByRole('button', { name: '往后七天' }).click()
-      await expect(day(page, date).getByText('江边慢跑').first()).toBeVisible()
+      // A closed day may only show an easier session that the coach suggests.
+      await expect(async () => {
+        await unfold(page, date)
+        await expect(day(page, date).getByText('江边慢跑').first()).toBeVisible({ timeout: 1000 })
+      }).toPass()
     })
 
     for (const colorScheme of ['light', 'dark'] as const) {
@@ -205,7 +209,8 @@ test.describe('on a desktop', () => {
     await page.mouse.move(left - 10 - 3 * width, top, { steps: 8 })
     await page.waitForTimeout(150)
     await page.mouse.up()
-    await expect(day(page, next)).toBeInViewport({ ratio: 0.9 })
+    // Days with many sessions are higher than the screen.
+    await expect(day(page, next)).toBeInViewport({ ratio: 0.6 })
     expect((await day(page, todayKey()).boundingBox())!.x).toBeCloseTo(x - 3 * width, -1)
     await expect(page.getByRole('dialog')).toHaveCount(0)
     await day(page, next).getByRole('heading', { name: '下午' }).click()

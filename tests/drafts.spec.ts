@@ -6,12 +6,13 @@ const MESSAGES = '/team/501/discussion/messages'
 const line = (page: Page) => page.getByRole('textbox', { name: '输入消息' })
 const message = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
 const newest = async (page: Page) => (await callAs(page, 'runner', 'GET', MESSAGES)).data.items.at(-1)
-const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
-/** Waits until all messages are read. Their number makes the tab 讨论 wider, so that a tap could miss. */
-async function openTab(page: Page, name: string) {
-  await tab(page, '讨论').waitFor()
-  await tab(page, name).click()
-}
+/** Taps again if the tab has just moved: the number of unread messages makes the tab 讨论 wider. */
+const openTab = (page: Page, name: '计划' | '讨论') =>
+  expect(async () => {
+    const tab = page.getByRole('tab', { name: new RegExp(`^${name}`) })
+    await tab.click()
+    await expect(tab).toHaveAttribute('aria-selected', 'true', { timeout: 1000 })
+  }).toPass()
 
 async function openTalk(page: Page) {
   await openAppAs(page, 'runner', TALK)
@@ -114,7 +115,7 @@ test('a question to the coach is asked once although the service takes a while t
   await page.evaluate(() => {
     for (const key of Object.keys(localStorage)) if (key.includes('aiConsent')) localStorage.removeItem(key)
   })
-  const consent = await holdBack(page, '**/api/**consent*')
+  const consent = await holdBack(page, '**/api/user/consents')
   await page.reload()
   await line(page).press('Enter')
   await line(page).press('Enter')

@@ -154,7 +154,6 @@ const PLACES: Record<string, (page: Page) => Promise<Page>> = {
   async 'in a second tab'(page) {
     const second = await page.context().newPage()
     await second.goto('/#/records')
-    await second.locator('#first-frame').waitFor({ state: 'detached' })
     return second
   },
 }
@@ -176,9 +175,13 @@ for (const [place, goOn] of Object.entries(PLACES)) {
       await tab.getByRole('tab', { name: '课表日历' }).tap()
       const weeks = daysBetween(mondayOf(todayKey()), mondayOf(planned.date)) / 7
       for (let week = 0; week < weeks; week += 1) await tab.getByRole('button', { name: '往后七天' }).tap()
-      await expect(dayOn(tab)).toContainText(' × ')
+      // A closed day may only show an easier session that the coach suggests.
+      await dayOn(tab)
+        .getByRole('button', { name: /，(展开|收起)$/ })
+        .waitFor()
       const closed = dayOn(tab).getByRole('button', { name: /，展开$/ })
-      if (await closed.count()) await closed.tap()
+      if (await closed.count()) await closed.tap({ position: { x: 20, y: 20 } })
+      await expect(dayOn(tab)).toContainText(' × ')
     }
     async function edit(tab: Page) {
       await dayOn(tab)

@@ -1,11 +1,9 @@
-import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey'
 
+// Thursday, after Wednesday's intervals or tempo run
+test.use({ isUsualDay: true })
+
 test('a runner gets from the stamina score to the run that explains it', async ({ page }) => {
-  // Thursday, after Wednesday's intervals or tempo run
-  const to = `${shiftDateKey(mondayOf(todayKey()), 3)}T08:00:00+08:00`
-  await page.request.post('/api/sample/clock', { data: { to } })
-  await page.clock.install({ time: to })
   await openAppAs(page, 'runner')
 
   const form = page.getByRole('region', { name: /^体力 \d+ 分/ })

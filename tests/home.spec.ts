@@ -250,7 +250,12 @@ test('a term’s popup says that it is loading or couldn’t be loaded, and expl
 })
 
 test.describe('on a journey, with a small phone and large letters', () => {
-  test.use({ timezoneId: 'America/New_York', viewport: { width: 360, height: 640 }, isMobile: true })
+  test.use({
+    timezoneId: 'America/New_York',
+    viewport: { width: 360, height: 640 },
+    isMobile: true,
+    isUsualDay: true,
+  })
 
   test('the date names its time zone, and the page doesn’t scroll sideways', async ({ page }) => {
     await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))

@@ -1,6 +1,15 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import {
+  aMomentLater,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  pageElsewhere,
+  passFirstChecks,
+  test,
+} from './support/journey.ts'
 
 const bell = (page: Page) => page.getByRole('button', { name: /^消息/ })
 const inbox = (page: Page) => page.getByRole('dialog', { name: '通知' })
@@ -177,12 +186,7 @@ test('the phone shows notifications of new messages and mentions, and a tap on a
         .filter(({ what }) => what === 'schedule')
         .flatMap(({ options }) => (options as { notifications: Scheduled[] }).notifications),
     )
-  // The first check only finds out what was there before.
-  const isKnown = ['/api/friends', '/api/notification/list'].map((path) =>
-    page.waitForResponse((answer) => new URL(answer.url()).pathname === path),
-  )
-  await page.clock.runFor(31_000)
-  await Promise.all(isKnown)
+  await passFirstChecks(page)
   expect(await scheduled()).toEqual([])
   await page.request.post('/api/sample/direct-message', {
     data: { from: 'friend', to: 'runner', text: '明早跑吗' },
@@ -193,11 +197,12 @@ test('the phone shows notifications of new messages and mentions, and a tap on a
     title: '讨论区有人提到你',
     content: { teamId: 501, messageId: 7, text },
   })
-  await page.clock.runFor(31_000)
-  await expect.poll(scheduled).toMatchObject([
-    { title: '沈南星', body: '明早跑吗', extra: { kind: 'direct-message', userId: sampleId.friend } },
-    { title: '讨论区有人提到你', body: text, extra: { kind: 'team-mention', teamId: 501, messageId: 7 } },
-  ])
+  await expect
+    .poll(() => aMomentLater(page, scheduled))
+    .toMatchObject([
+      { title: '沈南星', body: '明早跑吗', extra: { kind: 'direct-message', userId: sampleId.friend } },
+      { title: '讨论区有人提到你', body: text, extra: { kind: 'team-mention', teamId: 501, messageId: 7 } },
+    ])
   const notification = (await scheduled())[1]
   await page.evaluate(
     (tapped) => fakeHost.raise('localNotificationActionPerformed', { notification: tapped }),

@@ -1,5 +1,5 @@
 import { chromium } from '../playwright.config.ts'
-import { expect, openAppAs, test } from './support/journey.ts'
+import { aMomentLater, expect, openAppAs, passFirstChecks, test } from './support/journey.ts'
 
 // The headless shell shows no notifications.
 test.use({ serviceWorkers: 'allow', launchOptions: { executablePath: chromium } })
@@ -18,24 +18,18 @@ test('a browser shows a notification of a mention while the page is hidden, and 
   await page.clock.install()
   await openAppAs(page, 'runner')
   await page.evaluate(() => Object.defineProperty(document, 'hidden', { value: true }))
-  // The first check only finds out what was there before.
-  const isKnown = ['/api/friends', '/api/notification/list'].map((path) =>
-    page.waitForResponse((answer) => new URL(answer.url()).pathname === path),
-  )
-  await page.clock.runFor(31_000)
-  await Promise.all(isKnown)
+  await passFirstChecks(page)
 
   const text = '高明 在讨论区 @了你：周日谁带水'
   const content = { teamId: 501, messageId: 7, text }
   const notice = { person: 'runner', type: 'TEAM_MENTION', title: '讨论区有人提到你', content }
   await page.request.post('/api/sample/notify', { data: notice })
-  await page.clock.runFor(31_000)
   const shown = () =>
     page.evaluate(async () => {
       const notifications = await (await navigator.serviceWorker.ready).getNotifications()
       return notifications.map(({ title, body }) => [title, body])
     })
-  await expect.poll(shown).toEqual([[notice.title, text]])
+  await expect.poll(() => aMomentLater(page, shown)).toEqual([[notice.title, text]])
   await context.serviceWorkers()[0]!.evaluate(`registration.getNotifications().then(([notification]) => {
     dispatchEvent(new NotificationEvent('notificationclick', { notification }))
   })`)

@@ -16,6 +16,7 @@ const notice = (page: Page, text: string | RegExp) =>
   page.locator('[data-sonner-toast]').filter({ hasText: text })
 const waiting = (page: Page) => page.getByRole('region', { name: /^待确认 \d+ 天$/ })
 
+/** A closed day may only show an easier session that the coach suggests. */
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
   // Tapped on the left, where no other button lies over it
@@ -105,8 +106,11 @@ test('a rep that is removed in the calendar is also removed from the plan, and r
   const weeks = daysBetween(mondayOf(todayKey()), mondayOf(date)) / 7
   await page.getByRole('tab', { name: '课表日历' }).tap()
   for (let week = 0; week < weeks; week += 1) await press(page, '往后七天')
-  await expect(day(page, date)).toContainText(`${count} × `)
+  await day(page, date)
+    .getByRole('button', { name: /，(展开|收起)$/ })
+    .waitFor()
   await unfold(page, date)
+  await expect(day(page, date)).toContainText(`${count} × `)
   await day(page, date)
     .getByRole('button', { name: /^计划.* × / })
     .tap()
@@ -123,6 +127,7 @@ test('a rep that is removed in the calendar is also removed from the plan, and r
   await expect(notice(page, '已还原')).toBeVisible()
   await expect(page.getByRole('dialog')).toBeHidden()
   await press(page, '活日历')
+  await unfold(page, date)
   await expect(day(page, date)).toContainText(`${count} × `)
 })
 

@@ -50,6 +50,10 @@ test('a rep that is added to a planned session is still there after a reload, an
 
   await press(page, '活日历')
   for (let week = 0; week < weeksAway; week += 1) await press(page, '往后七天')
+  // A closed day may only show an easier session that the coach suggests.
+  await day(page, found)
+    .getByRole('button', { name: /，展开$/ })
+    .tap({ position: { x: 20, y: 20 } })
   await expect(day(page, found)).toContainText(`${repeats} ×`)
 })
 

@@ -222,7 +222,8 @@ test('the app gives up a web bundle that doesn’t start, and never runs one wit
   await release(page, 'bundle', { version: BROKEN, starts: false })
   await leaveFor(page, 11)
   await expect.poll(async () => (await known(page)).pending?.version).toBe(BROKEN)
-  await page.goto('/')
+  // Its first frame stays.
+  await page.goto('/', { waitUntil: 'commit' })
   await expect(running(page, BROKEN)).toBeAttached()
 
   await page.goto('/')

@@ -129,26 +129,30 @@ test('the routes of runners who ran together are on one map, and the page of suc
   await expect(group.last().getByRole('button', { name: /^查看.+这次的训练$/ })).toHaveCount(people - 1)
 })
 
-test('the coach says how often a teammate ran this week, and the runner can stop following that teammate', async ({
-  page,
-}) => {
-  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
-  await openAppAs(page, 'runner', overview)
-  await page
-    .getByRole('button', { name: /^查看.*周遥|周遥/ })
-    .first()
-    .click()
-  const his = dialog(page, '周遥')
-  await his.getByRole('button', { name: '取消订阅该成员动态' }).click()
-  await expect(his.getByRole('button', { name: '订阅该成员动态', exact: true })).toBeVisible()
-  const following = await page.request.get(`/api/subscription/${sampleId.captain}/status`)
-  expect(await following.json()).toMatchObject({ data: false })
+test.describe('on a day on which 周遥 is among the first in the ranking', () => {
+  test.use({ isUsualDay: true })
 
-  await his.getByRole('button', { name: '问Orv教练' }).click()
-  const coach = dialog(page, '问Orv教练')
-  await coach.getByRole('button', { name: '最近练得怎么样' }).click()
-  await expect(coach.getByRole('article').last()).toContainText(/周遥这周跑了 \d+ 次/)
-  await page.keyboard.press('Escape')
-  await expect(coach).toBeHidden()
-  await expect(his).toBeVisible()
+  test('the coach says how often a teammate ran this week, and the runner can stop following that teammate', async ({
+    page,
+  }) => {
+    await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+    await openAppAs(page, 'runner', overview)
+    await page
+      .getByRole('button', { name: /^查看.*周遥|周遥/ })
+      .first()
+      .click()
+    const his = dialog(page, '周遥')
+    await his.getByRole('button', { name: '取消订阅该成员动态' }).click()
+    await expect(his.getByRole('button', { name: '订阅该成员动态', exact: true })).toBeVisible()
+    const following = await page.request.get(`/api/subscription/${sampleId.captain}/status`)
+    expect(await following.json()).toMatchObject({ data: false })
+
+    await his.getByRole('button', { name: '问Orv教练' }).click()
+    const coach = dialog(page, '问Orv教练')
+    await coach.getByRole('button', { name: '最近练得怎么样' }).click()
+    await expect(coach.getByRole('article').last()).toContainText(/周遥这周跑了 \d+ 次/)
+    await page.keyboard.press('Escape')
+    await expect(coach).toBeHidden()
+    await expect(his).toBeVisible()
+  })
 })

@@ -25,79 +25,83 @@ async function chooseGroup(session: Locator, page: Page, button: string, group: 
   await page.getByRole('menuitemcheckbox', { name: group, exact: true }).click()
 }
 
-test('members see their own group of a session; somebody who joins can change groups, and their run counts', async ({
-  page,
-  browser,
-}) => {
-  test.slow()
-  await openAppAs(page, 'captain', WEEK)
-  await page.getByRole('button', { name: '发布任务', exact: true }).click()
-  const form = page.getByRole('dialog', { name: '发布任务' })
-  await form.getByLabel('自定义地点').fill('南门')
-  await form.getByLabel('名称').fill('南门见')
-  await form.getByRole('button', { name: '间歇', exact: true }).click()
-  await form.getByRole('button', { name: '分成两组' }).click()
-  const groups = form.getByRole('region', { name: '分组' })
-  const who = form.getByRole('region', { name: '执行范围' })
-  const first = who.getByRole('button', { name: 'A · 0 人' })
-  await first.scrollIntoViewIfNeeded()
-  await who.getByRole('button', { name: '何苗', exact: true }).dragTo(first)
-  await groups.getByRole('button', { name: 'B', exact: true }).click()
-  await form.getByRole('button', { name: '设为 6 组' }).click()
-  await who.getByRole('button', { name: '孟夏', exact: true }).click()
-  await form.getByRole('button', { name: '发布分组课表' }).click()
-  await page
-    .getByRole('alertdialog', { name: '已发布，分享训练？' })
-    .getByRole('button', { name: '暂不' })
-    .click()
-  await expect(notice(page, '任务已发布')).toBeVisible()
-  await expect(row(page, '南门见')).toContainText('2 人')
-  expect(await accessibilityFaultsOn(page)).toEqual([])
+test.describe('on a day on which the team has no other session', () => {
+  test.use({ isUsualDay: true })
 
-  for (const [person, group] of [
-    ['hemiao', 'A'],
-    ['mengxia', 'B'],
-  ] as const) {
-    const theirs = await pageElsewhere(browser, page)
-    await openAppAs(theirs, person, WEEK)
-    await expect(
-      opened(theirs, /^南门见/).getByRole('button', { name: `我的训练组：${group}` }),
-    ).toBeVisible()
-  }
+  test('members see their own group of a session; somebody who joins can change groups, and their run counts', async ({
+    page,
+    browser,
+  }) => {
+    test.slow()
+    await openAppAs(page, 'captain', WEEK)
+    await page.getByRole('button', { name: '发布任务', exact: true }).click()
+    const form = page.getByRole('dialog', { name: '发布任务' })
+    await form.getByLabel('自定义地点').fill('南门')
+    await form.getByLabel('名称').fill('南门见')
+    await form.getByRole('button', { name: '间歇', exact: true }).click()
+    await form.getByRole('button', { name: '分成两组' }).click()
+    const groups = form.getByRole('region', { name: '分组' })
+    const who = form.getByRole('region', { name: '执行范围' })
+    const first = who.getByRole('button', { name: 'A · 0 人' })
+    await first.scrollIntoViewIfNeeded()
+    await who.getByRole('button', { name: '何苗', exact: true }).dragTo(first)
+    await groups.getByRole('button', { name: 'B', exact: true }).click()
+    await form.getByRole('button', { name: '设为 6 组' }).click()
+    await who.getByRole('button', { name: '孟夏', exact: true }).click()
+    await form.getByRole('button', { name: '发布分组课表' }).click()
+    await page
+      .getByRole('alertdialog', { name: '已发布，分享训练？' })
+      .getByRole('button', { name: '暂不' })
+      .click()
+    await expect(notice(page, '任务已发布')).toBeVisible()
+    await expect(row(page, '南门见')).toContainText('2 人')
+    expect(await accessibilityFaultsOn(page)).toEqual([])
 
-  // Somebody who wasn't invited joins, and then changes the group.
-  const members = await pageElsewhere(browser, page)
-  await openAppAs(members, 'hanxue', WEEK)
-  const session = opened(members, /^南门见/)
-  await chooseGroup(session, members, '加入计划', 'A')
-  await chooseGroup(session, members, '我的训练组：A', 'B')
-  await expect(session.getByRole('button', { name: '我的训练组：B' })).toBeVisible()
-  await expect(session.getByRole('region', { name: 'B' })).toContainText('韩雪')
-  await expect(row(page, '南门见')).toContainText('3 人', POLLED)
+    for (const [person, group] of [
+      ['hemiao', 'A'],
+      ['mengxia', 'B'],
+    ] as const) {
+      const theirs = await pageElsewhere(browser, page)
+      await openAppAs(theirs, person, WEEK)
+      await expect(
+        opened(theirs, /^南门见/).getByRole('button', { name: `我的训练组：${group}` }),
+      ).toBeVisible()
+    }
 
-  // Somebody else who wasn't invited declines without choosing a group.
-  const others = await pageElsewhere(browser, page)
-  await openAppAs(others, 'suxiaobei', WEEK)
-  await opened(others, /^南门见/)
-    .getByRole('button', { name: '加入计划' })
-    .click()
-  await others.getByRole('menuitem', { name: '不参加', exact: true }).click()
-  await others.getByRole('alertdialog').getByRole('button', { name: '不参加', exact: true }).click()
-  await expect(opened(others, /^南门见/)).toContainText('已不参加')
+    // Somebody who wasn't invited joins, and then changes the group.
+    const members = await pageElsewhere(browser, page)
+    await openAppAs(members, 'hanxue', WEEK)
+    const session = opened(members, /^南门见/)
+    await chooseGroup(session, members, '加入计划', 'A')
+    await chooseGroup(session, members, '我的训练组：A', 'B')
+    await expect(session.getByRole('button', { name: '我的训练组：B' })).toBeVisible()
+    await expect(session.getByRole('region', { name: 'B' })).toContainText('韩雪')
+    await expect(row(page, '南门见')).toContainText('3 人', POLLED)
 
-  const run = {
-    date: `${todayKey()}T00:10`,
-    activityType: 'RUN',
-    name: '南门',
-    distanceKm: 12,
-    durationSeconds: 3900,
-  }
-  await callAs(members, 'hanxue', 'POST', '/statistic/train/manual', run)
-  await members.goto('/#/records')
-  await members.getByRole('tab', { name: '日历' }).click()
-  await members.getByRole('button', { name: /连到计划「南门见/ }).click()
-  await expect(members.getByRole('button', { name: /连到计划「南门见/ })).toBeHidden()
-  await expect(opened(page, /^南门见/)).toContainText(/韩雪\s*100%/, POLLED)
+    // Somebody else who wasn't invited declines without choosing a group.
+    const others = await pageElsewhere(browser, page)
+    await openAppAs(others, 'suxiaobei', WEEK)
+    await opened(others, /^南门见/)
+      .getByRole('button', { name: '加入计划' })
+      .click()
+    await others.getByRole('menuitem', { name: '不参加', exact: true }).click()
+    await others.getByRole('alertdialog').getByRole('button', { name: '不参加', exact: true }).click()
+    await expect(opened(others, /^南门见/)).toContainText('已不参加')
+
+    const run = {
+      date: `${todayKey()}T00:10`,
+      activityType: 'RUN',
+      name: '南门',
+      distanceKm: 12,
+      durationSeconds: 3900,
+    }
+    await callAs(members, 'hanxue', 'POST', '/statistic/train/manual', run)
+    await members.goto('/#/records')
+    await members.getByRole('tab', { name: '日历' }).click()
+    await members.getByRole('button', { name: /连到计划「南门见/ }).click()
+    await expect(members.getByRole('button', { name: /连到计划「南门见/ })).toBeHidden()
+    await expect(opened(page, /^南门见/)).toContainText(/韩雪\s*100%/, POLLED)
+  })
 })
 
 test('a member who declined joins again from their own calendar, and sees the captain’s changes there', async ({

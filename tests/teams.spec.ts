@@ -194,7 +194,13 @@ test('with the largest font size, a member’s name stays visible, and the team 
   expect((await own.getByText('林越', { exact: true }).boundingBox())!.width).toBeGreaterThan(30)
   for (const [address, last] of [
     ['/#/groups/find', page.getByRole('button', { name: '搜索', exact: true })],
-    ['/#/segments', page.getByText(/^你 \d+:\d/).first()],
+    [
+      '/#/segments',
+      page
+        .getByRole('list', { name: /条赛段$/ })
+        .getByRole('button')
+        .first(),
+    ],
   ] as const) {
     await page.goto(address)
     await last.scrollIntoViewIfNeeded()

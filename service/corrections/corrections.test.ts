@@ -33,15 +33,16 @@ beforeEach(async () => {
     .map(({ item }) => item)
 })
 
-async function only<T>(states: (id: number) => Promise<T>, isOffered: (state: T) => unknown) {
-  const runs = recent.filter(({ trainResult }) => trainResult.activityType === 'RUN').map(idOf)
+async function only<T>(name: string, states: (id: number) => Promise<T>, isOffered: (state: T) => unknown) {
+  const runs = recent.filter(({ trainResult }) => trainResult.name === name).map(idOf)
   const answers = await Promise.all(runs.map(states))
   const offered = runs.filter((_, index) => isOffered(answers[index]!))
   expect(offered).toHaveLength(1)
   return offered[0]!
 }
-const shortTrack = () => only(lapState, ({ prominent }) => prominent)
-const lockedHeart = () => only(heartRateState, ({ suspected }) => suspected?.length)
+const shortTrack = () => only('8 × 400 米', lapState, ({ prominent }) => prominent)
+// On hot days, the high heart rate at the end of a long run looks the same.
+const lockedHeart = () => only('有氧跑', heartRateState, ({ suspected }) => suspected?.length)
 const latest = (name: string) => idOf(recent.filter(({ trainResult }) => trainResult.name === name).at(-1)!)
 
 /** The figures of a run in lists, in its laps and in its samples */

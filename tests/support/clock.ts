@@ -1,5 +1,6 @@
+export const USUAL_NOW = '2027-01-14T08:30+08:00'
 /** When tests begin, whatever the machine's date. By default it is a Thursday morning. */
-export const NOW = Date.parse(process.env.NOW ?? '2027-01-14T08:30+08:00')
+export const NOW = Date.parse(process.env.NOW ?? USUAL_NOW)
 
 /**
  * Moves the clock of the process or page in which it is called. It is also sent there as text, so it uses nothing from

@@ -11,7 +11,7 @@ import {
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
-import { moveDate, NOW } from './clock.ts'
+import { moveDate, NOW, USUAL_NOW } from './clock.ts'
 
 const MachineDate = Date
 
@@ -95,11 +95,14 @@ function loadCalmly(page: Page) {
 }
 
 /** A journey through a sample world of its own. */
-export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>({
+export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean; isUsualDay: boolean }>({
   /** Only for journeys about the app's own prompts */
   meetsPrompts: [false, { option: true }],
   tapsHastily: [false, { option: true }],
-  context: async ({ context, baseURL, meetsPrompts, tapsHastily }, use, { testId }) => {
+  /** Only for journeys about records that the sample world doesn't contain on every day. They ignore `NOW`. */
+  isUsualDay: [false, { option: true }],
+  context: async ({ context, baseURL, meetsPrompts, tapsHastily, isUsualDay }, use, { testId }) => {
+    const now = isUsualDay ? Date.parse(USUAL_NOW) : NOW
     // Permissions, and being offline, would outlast the journey that set them.
     await context.clearPermissions()
     await context.setOffline(false)
@@ -109,8 +112,8 @@ export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
     // The service may just be closing this connection, because it was idle between two journeys.
     const maxRetries = 3
-    await context.request.post('/api/sample/clock', { data: { to: new MachineDate(NOW) }, maxRetries })
-    moveDate(NOW - Date.now())
+    await context.request.post('/api/sample/clock', { data: { to: new MachineDate(now) }, maxRetries })
+    moveDate(now - Date.now())
     await prepare(context, meetsPrompts, tapsHastily)
     await use(context)
     globalThis.Date = MachineDate
@@ -179,6 +182,25 @@ export async function holdBack(page: Page, address: string, what: 'request' | 'a
     await (response ? route.fulfill({ response }) : route.continue())
   })
   return { begun, goOn }
+}
+
+/**
+ * What `look` returns after a moment of the page's time. Poll it. Longer moments would cancel requests that are still
+ * running. Needs `page.clock`.
+ */
+export const aMomentLater = async <T>(page: Page, look: () => T) => {
+  await page.clock.runFor(5000)
+  return look()
+}
+
+/**
+ * The first check for notifications only finds out what was there before. Once the second one is answered, the first
+ * has ended.
+ */
+export async function passFirstChecks(page: Page) {
+  let checks = 0
+  page.on('response', (answer) => (checks += Number(answer.url().endsWith('/discussion/unread-summary'))))
+  await expect.poll(() => aMomentLater(page, () => checks)).toBeGreaterThan(1)
 }
 
 /** In China's time zone */
