@@ -1,4 +1,5 @@
 import { createMiddleware } from 'hono/factory'
+import { PERSON_IDS } from '../../src/inbox/notices/notice.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { parseDetailChanges, registrationFault } from '../account/details.ts'
 import { setPassword } from '../account/passwords.ts'
@@ -29,17 +30,6 @@ const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
 
 const account = '/user/:id{[0-9]+}'
 
-/** The fields in which notices name a person */
-const PERSON_FIELDS = [
-  'actorId',
-  'athleteId',
-  'fromUserId',
-  'invitor',
-  'requesterId',
-  'targetUserId',
-  'userId',
-]
-
 /** When somebody closes their account, deletes notices that they sent, and those about them or their injuries. */
 function dropNoticesOf(world: World, userId: number) {
   fillInboxes(world)
@@ -49,7 +39,7 @@ function dropNoticesOf(world: World, userId: number) {
     ({ senderId, content }) =>
       senderId === userId ||
       (isRecord(content) &&
-        (PERSON_FIELDS.some((field) => content[field] === userId) ||
+        (PERSON_IDS.some((field) => content[field] === userId) ||
           injuryIds.includes(Number(content.injuryId)))),
   )
 }

@@ -3,9 +3,10 @@ import { rmSync } from 'node:fs'
 import type { TestProject } from 'vitest/node'
 import { buildProgram } from '../../scripts/lib/program.ts'
 
-async function startWorlds() {
+/** `execArgv` sets the tests' clock. With another one, a record could seem older than what was there before it. */
+async function startWorlds(execArgv: string[]) {
   const program = await buildProgram('tests/support/worlds.ts')
-  const worlds = fork(program, { stdio: ['ignore', 'ignore', 'inherit', 'ipc'] })
+  const worlds = fork(program, { execArgv, stdio: ['ignore', 'ignore', 'inherit', 'ipc'] })
   const port = await new Promise<number>((resolve, reject) => {
     worlds.once('message', resolve)
     worlds.once('exit', () => reject(new Error('The local service ended at once')))
@@ -23,7 +24,7 @@ export default async function keepWorlds(project: TestProject) {
   async function restart() {
     stop()
     try {
-      const worlds = await startWorlds()
+      const worlds = await startWorlds(project.config.execArgv)
       stop = worlds.stop
       project.provide('worlds', worlds.port)
     } catch (error) {

@@ -22,8 +22,8 @@ const worldServer = createServer((request, response) => {
   }
   const world = createWorld()
   const testsClock = Number(named) - Date.now()
-  // If the test has moved its clock, the world starts at the test's time.
-  if (Math.abs(testsClock) > 1000) world.clockOffset = testsClock
+  // If the test has moved its clock, the world starts at the test's time. On a busy machine, the request may take seconds.
+  if (Math.abs(testsClock) > 60_000) world.clockOffset = testsClock
   const { fetch } = createService({ world })
   const server = serve({ fetch, port: 0, hostname: '127.0.0.1', serverOptions }, (address) => {
     opened.set(String(address.port), server)

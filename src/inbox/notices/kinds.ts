@@ -1,10 +1,14 @@
 /**
  * All kinds of notices. A new one needs a row here; the type checker then asks for its text (`texts.ts`) and for what it
- * opens (`destinations.ts`). Kinds that show nobody's picture have a symbol in `Face.vue`.
+ * opens (`destinations.ts`). Kinds that show nobody's picture have a symbol in `Face.vue`. If what a notice names can be
+ * hidden later, the service's `readable-notices.ts` needs a row, too.
  */
 
 interface NoticeKind {
-  /** The part of the inbox in which it stands; while it waits for an answer, it stands in the first one. */
+  /**
+   * The part of the inbox in which it stands: `jianghu` is for teams. While it waits for an answer, it stands in the
+   * first one.
+   */
   category: 'jianghu' | 'friends' | 'mine'
   /** What is read again when it arrives */
   news: 'training' | 'teams' | 'injuries' | null

@@ -53,7 +53,17 @@ export interface Names {
 }
 const NOBODY_KNOWN: Names = { team: () => undefined, person: () => undefined }
 
-const PERSON_IDS = ['athleteId', 'targetUserId', 'targetId', 'requesterId', 'userId', 'invitor', 'actorId']
+/** The fields in which notices name a person; the picture is that of the first one. */
+export const PERSON_IDS = [
+  'athleteId',
+  'targetUserId',
+  'targetId',
+  'requesterId',
+  'userId',
+  'invitor',
+  'actorId',
+  'fromUserId',
+]
 const PERSON_NAMES = ['targetName', 'requesterName', 'fromName', 'userName', 'actorName', 'invitorName']
 
 export function subjectOf(notice: AppNotification, names: Names = NOBODY_KNOWN): Subject | null {
@@ -61,10 +71,7 @@ export function subjectOf(notice: AppNotification, names: Names = NOBODY_KNOWN):
   const teamId = idIn(content, 'teamId')
   const teamName = (teamId && names.team(teamId)) || trimmedText(content.teamName)
   if (teamId && kindOf(notice).isFromTeam) return { kind: 'team', id: teamId, name: teamName || '跑团' }
-  const id =
-    [...PERSON_IDS, 'fromUserId'].map((field) => idIn(content, field)).find(Boolean) ??
-    notice.senderId ??
-    null
+  const id = PERSON_IDS.map((field) => idIn(content, field)).find(Boolean) ?? notice.senderId ?? null
   const name =
     PERSON_NAMES.map((field) => trimmedText(content[field])).find(Boolean) ||
     /^(\S{1,24}) /.exec(trimmedText(content.text))?.[1]

@@ -2,7 +2,10 @@ import { backgroundOptions, download, get, patch, put } from '../requests/reques
 import { isRecord } from '../checks'
 import { convertAnswer, listOf, readRecord } from './forms'
 
-/** What `usePreference` can store. These keys and their values are stored at the service, so they can't be renamed. */
+/**
+ * What `usePreference` can store. The service takes any key. Since it has stored them and their values, they can't be
+ * renamed.
+ */
 export type PreferenceKey =
   // Views
   | 'mapSatellite'

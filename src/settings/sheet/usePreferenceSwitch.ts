@@ -4,7 +4,10 @@ import { cacheAnswer, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 
-/** A switch that the service stores. It only turns after saving, and is on unless the runner has switched it off. */
+/**
+ * A switch with requests of its own; others use `usePreference`. It only turns after saving, and is on unless the runner
+ * has switched it off.
+ */
 export function usePreferenceSwitch<Field extends string>(
   field: Field,
   api: {
