@@ -119,6 +119,8 @@ test('if the coach forbids running because of a fever, home says so about a team
   await tellCoach('runner')
   await openAppAs(page, 'runner')
   await expect(forbidden).toBeVisible()
+  // The fever rules out the run, not the sore knee.
+  await expect(page.getByRole('button', { name: /Orv 能练什么/ })).toBeVisible()
   await page.getByRole('button', { name: '看日历' }).click()
   const easing = page.getByRole('region', { name: '课表自适应微调提醒' })
   await easing.getByRole('button', { name: /^接受/ }).click()

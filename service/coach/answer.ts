@@ -327,14 +327,10 @@ export function exchangeFor(
   const { message, formAnswer, depth, readers } = request
   if (unsaid && !readers && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
-  const heard = hear(conversation, request, glanceAt(world, userId, { now }))
+  const before = glanceAt(world, userId, { now })
+  const heard = hear(conversation, request, before)
   const { question, answer, meant, complained } = heard
   const { script } = meant
-  // Runners who should see a doctor aren't sent to a book.
-  const desk = readers || formAnswer || script.hears ? null : readDesk(conversation, request, question)
-  const fromBooks = desk && answerFromDesk(desk)
-  if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
-
   complaints(world).set(userId, complained)
   const cited = lastShortenedPassage(conversation.messages)
   // 分析活动 ID 7 means that run, even if the question also names a time or a kind of run.
@@ -348,6 +344,15 @@ export function exchangeFor(
     readers,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
+
+  // Runners who should see a doctor aren't sent to a book.
+  const desk = readers || formAnswer || script.hears ? null : readDesk(conversation, request, question)
+  // No book knows that this runner should rest, so the coach says it even if he may only quote books.
+  const isReport = complained.length > before.complaints.length
+  const mustRest = isReport || (script.leadsOut && complaintToWarnOf(glance))
+  const fromBooks = desk && answerFromDesk(mustRest ? { ...desk, isStrict: false } : desk)
+  if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
+
   const left = answer && leftAfter(glance, answer)
   const next = left ? { ...meant, script: scriptWithId(left) } : meant
   const plan = planFor(conversation, request, glance, next)

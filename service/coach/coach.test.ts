@@ -261,6 +261,10 @@ test('the coach quotes the books on the desk, and uses nothing else if the runne
   expect(compared.text).toMatch(/收，还是撑完？.*《组与组之间》：忽然慢了.*《最后一圈想什么》：累可以商量/s)
   const focused = await ask(question, { focusSourceId: desk[1]!.id })
   expect(focused.of('source.read').map(({ title }) => title)).toEqual(['最后一圈想什么'])
+  // An ill runner may still compare books, but isn't sent running by one.
+  expect((await ask('我发烧了')).text).toContain('一步都不跑')
+  expect((await ask('帮我排一周')).text).toContain('先不跑')
+  expect((await ask(DESK_QUICK_ACTIONS[0]!.prompt)).text).toContain('《最后一圈想什么》')
 
   await put(await keyed('先跑慢'))
   await put(await keyed('先跑慢'))

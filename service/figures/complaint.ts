@@ -8,7 +8,7 @@ import { WAYS_BACK, type WayBack } from './ways-back.ts'
  * What runners complain of to the coach, and when it is over.
  *
  * Words only add a complaint. It is over after some days, with a newer record of the injury, or with an answer on its
- * question card. Nothing that a runner types makes it milder.
+ * question card. Nothing that a runner types makes it milder. The coach's README has a table of who may run again when.
  */
 
 interface Rules {

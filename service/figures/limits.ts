@@ -33,6 +33,8 @@ export interface Signal {
   about: string
   /** If the runner keeps to the plan, they aren't asked again for this reason before that day. */
   until?: DateKey
+  /** A doctor has set the limit, so it stays even if the runner keeps to the plan. */
+  isOfDoctor?: boolean
 }
 
 /** What keeps a runner from their usual training, or did so a while ago */
@@ -117,8 +119,11 @@ export const isForbidding = ({ code }: Signal): boolean => code === 'FORBIDDEN'
 function ofComplaint({ trouble, at, from, over, wayBack }: Complaint, { today }: Glance): Setback {
   const { allowed } = TROUBLES[trouble]
   const isOver = over !== null && over <= today
-  const title = wayBack === 'onlyEasy' ? '医生说只能慢跑' : '前几天不舒服'
-  const signal = isOver ? signalOf('RESTED', `eased ${at} ${over}`, title) : forbids(allowed, at)
+  const isOfDoctor = wayBack === 'onlyEasy'
+  const title = isOfDoctor ? '医生说只能慢跑' : '前几天不舒服'
+  const signal = isOver
+    ? { ...signalOf('RESTED', `eased ${at} ${over}`, title), isOfDoctor }
+    : forbids(allowed, at)
   return { from, over: over ?? undefined, allowed, wayBack, signal, isTold: true }
 }
 

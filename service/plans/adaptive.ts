@@ -293,8 +293,8 @@ export function answerEasierDaysOffer(world: World, userId: number, isWanted: bo
     allowsRuns(limitsOn(glance).allowed) ? QUIET_DAYS : isWanted ? REST_DAYS : 1,
   )
   const answered = new Map(answers(world).get(userId))
-  for (const { about, until = soon } of signals)
-    answered.set(about, { until: isWanted ? soon : until, keepsPlan: !isWanted })
+  for (const { about, until = soon, isOfDoctor } of signals)
+    answered.set(about, { until: isWanted ? soon : until, keepsPlan: !isWanted && !isOfDoctor })
   answers(world).set(userId, answered)
   shown(world).set(userId, null)
   return changes.map(({ date }) => date)

@@ -353,6 +353,17 @@ test.each<[string, Record<number, string[]>, Record<number, string>]>([
   expect(heard.filter((text) => text !== '教练说先不跑')).toEqual([])
 })
 
+test('if a doctor allows only easy runs, keeping to the plan allows no others', async () => {
+  const runner = await begin()
+  const { world, userId, wakeOn, coachKm, offeredKm } = runner
+  const { today } = await wakeOn(2)
+  const planned = coachKm(today)
+  tell(CHEST, '只能慢跑')(runner)
+  answerEasierDaysOffer(world, userId, false)
+  expect(coachKm(today)).toBeLessThan(planned)
+  expect(offeredKm(today)).toBe(coachKm(today))
+})
+
 // With these numbers, the runner starts again on each weekday once.
 test.each([15, 16, 17, 18, 19, 20, 21])(
   '%i days after the last run, the next one is short, none is hard for two weeks, and long runs get longer',

@@ -22,7 +22,7 @@ export const withoutSupposed = (text: string): string =>
 
 /** 去年膝盖疼过, 三年前崴过脚, 感冒早就好了 */
 const LONG_AGO = new RegExp(
-  `${CLAUSE}((去年|前年|[年月]前|以前|小时候|上个?月)${CLAUSE}过|[早前]就?好)${CLAUSE}`,
+  `${CLAUSE}((去年|前年|[年月]前|以前|小时候|年轻|高中|学的?时|上个?月)${CLAUSE}过|[早前]就?好)${CLAUSE}`,
   'g',
 )
 
