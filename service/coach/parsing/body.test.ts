@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { courseOf, hurts, speaksOfIllness } from './body.ts'
+import { courseOf, hurts, siteNamed, speaksOfIllness } from './body.ts'
 import { normalizeQuestion } from './plain.ts'
 import { wordsOfNow } from './reported.ts'
 
@@ -49,6 +49,12 @@ test.each<[what: string, hears: (text: string) => boolean, yes: string[], no: st
 ])('a message reports %s, unless it is denied, supposed or long ago', (_, hears, yes, no) => {
   const heard = (all: string[]) => all.filter((text) => hears(wordsOfNow(normalizeQuestion(text))))
   expect([heard(yes), heard(no)]).toEqual([yes, []])
+})
+
+test('the coach knows the places by the names that they have on the body map', () => {
+  const sites = { 右踝疼: '右脚踝', 左足跟疼: '左脚跟', 右脚踝疼: '右脚踝', 足底疼: '足底' }
+  const found = Object.keys(sites).map((text) => [text, siteNamed(normalizeQuestion(text))])
+  expect(Object.fromEntries(found)).toEqual(sites)
 })
 
 test('the coach’s answer depends on how the runner says that it goes', () => {
