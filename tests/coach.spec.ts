@@ -72,11 +72,12 @@ test('if the network fails during an answer, the answer is completed later, and 
 }) => {
   await openCoach(page, LONG_ANSWER)
   // Being offline doesn't break a connection that is already open.
-  await page.request.post('/api/sample/cut', { data: { path: '*/chat-stream', after: 60, times: 1 } })
+  await page.request.post('/api/sample/cut', { data: { path: '*/chat-stream', after: 60 } })
   const isBroken = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/chat-stream'))
   await ask(page, LONG_ANSWER.question)
   await isBroken
   await context.setOffline(true)
+  await page.request.post('/api/sample/behave')
   await ask(page, '跑前吃什么')
   await expect(queue(page)).toHaveText(/跑前吃什么/)
   await context.setOffline(false)
@@ -189,6 +190,8 @@ test('the next person on the same device sees nothing of a runner’s conversati
   await page.reload()
 
   await signIn(page, 'newcomer')
+  // If the app has noticed the end of the session before the reload, it opens at home.
+  await page.goto('/#/ai')
   await expect(page.getByRole('heading', { name: '直接聊' })).toBeVisible()
   await expect(composer(page)).toHaveValue('')
   await expect(page.locator('body')).not.toContainText(/组间歇|跑前|左膝/)
@@ -196,9 +199,11 @@ test('the next person on the same device sees nothing of a runner’s conversati
   await page.request.post('/api/sample/expire-sessions', { data: { person: 'newcomer' } })
   await page.reload()
   await signIn(page, 'runner')
+  await page.goto('/#/ai')
   await expect(composer(page)).toHaveValue('左膝又疼了')
   // The second question is still waiting, or has been sent in the meantime.
-  await expect(queue(page).or(lastTurn(page)).last()).toContainText('跑前吃什么')
+  const kept = queue(page).or(page.getByRole('article'))
+  await expect(kept.filter({ hasText: '跑前吃什么' }).first()).toBeVisible()
 })
 
 test('no question is sent before the runner has agreed to the use of AI', async ({ page }) => {

@@ -35,6 +35,7 @@ test.describe('the service worker', () => {
     await privateFile.goto('/api/events/config?before')
     await visit(page)
     await page.goto('/app/oauth/garmin/callback?code=secret&state=s')
+    await page.waitForURL('/')
     await page.goto('/api/events/config')
     // Opening a file directly caches nothing.
     await page.goto('/service-worker.js')

@@ -147,6 +147,7 @@ test('the list of chapters shows the current one, also after a look at another t
   const contents = await openContents(page)
   const last = contents.getByRole('button', { name: '一周两堂就够' })
   await last.click()
+  await expect(page.getByRole('heading', { name: '一周两堂就够' })).toBeInViewport()
   await openContents(page)
   await expect(last).toBeInViewport()
   await contents.getByRole('tab', { name: '我的标记' }).click()
