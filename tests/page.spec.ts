@@ -36,9 +36,10 @@ test.describe('the service worker', () => {
     await visit(page)
     await page.goto('/app/oauth/garmin/callback?code=secret&state=s')
     await page.waitForURL('/')
-    await page.goto('/api/events/config')
     // Opening a file directly caches nothing.
-    await page.goto('/service-worker.js')
+    const file = await context.newPage()
+    await file.goto('/api/events/config')
+    await file.goto('/service-worker.js')
     await page.goto('/privacy-policy')
     await page.evaluate(() => fetch('/api/events/config'))
     await expect.poll(() => keptIn(page, 'klvr-app-shell')).toEqual(['/', '/privacy-policy'])
