@@ -62,7 +62,7 @@ export function placeCard(fields: Record<string, unknown>): ChatLocation | null 
   return { latitude, longitude, name: text(placeName), address: text(placeAddress) }
 }
 
-/** Who ran a time; some sample times have no run. */
+/** The runner of a segment time, and the run that it is from; some sample times have none. */
 interface TimeSource {
   userId: number
   runId?: number

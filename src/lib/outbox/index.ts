@@ -171,7 +171,7 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
     // `findSent` may have changed the payload.
     const attempted = { ...entry, lost: mayHaveArrived(failure) ? lost : null }
     const outcome = outcomeOf(failure)
-    // Whoever waits for the result in a form is told at once, and decides whether to try again.
+    // A runner whose form waits for the result is told at once, and decides whether to try again.
     const isForRunner = outcome === 'failed' && !delivery.endsRefused && attended.has(id)
     if (outcome === 'refused' || isForRunner) return endRefused(delivery, attempted, failure, runner)
     writeEntry(attempted, runner)

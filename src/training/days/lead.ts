@@ -25,7 +25,7 @@ export interface DayLead {
   /** The injury that stops all training; `session` is then the one that it rules out, unless something was done. */
   stopped: OpenInjury | null
   session: PlannedSession | null
-  /** Who rules out `session`. If both do, it is the coach, because the runner has told him. */
+  /** Whether the coach or an injury rules out `session`; if both do, `coach`. */
   ruledOutBy: 'coach' | 'injury' | null
   /** The day's main activity, once nothing is left to do */
   done: DoneSession | null
