@@ -347,12 +347,6 @@ export function exchangeFor(
 
   // Runners who should see a doctor aren't sent to a book.
   const desk = readers || formAnswer || script.hears ? null : readDesk(conversation, request, question)
-  // No book knows that this runner should rest, so the coach says it even if he may only quote books.
-  const isReport = complained.length > before.complaints.length
-  const mustRest = isReport || (script.leadsOut && complaintToWarnOf(glance))
-  const fromBooks = desk && answerFromDesk(mustRest ? { ...desk, isStrict: false } : desk)
-  if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
-
   const left = answer && leftAfter(glance, answer)
   const next = left ? { ...meant, script: scriptWithId(left) } : meant
   const plan = planFor(conversation, request, glance, next)
@@ -360,6 +354,11 @@ export function exchangeFor(
   const recent = lastAnswers(conversation, 2)
   const replying = { ...plan, glance, depth, hasDesk, recent, principle: conversation.principle }
   const first = replyTo(replying)
+  // No book knows that this runner should rest, so the coach says it even if he may only quote books.
+  const mustRest = complained.length > before.complaints.length || first.script !== plan.script
+  const fromBooks = desk && answerFromDesk(mustRest ? { ...desk, isStrict: false } : desk)
+  if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
+
   // If a follow-up question would get the same answer again, it wasn't understood.
   const isSaidAgain = meant.goesOn && lastAnswers(conversation, 1).startsWith(first.text)
   const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(FALLBACK_SCRIPT_ID) }) : first

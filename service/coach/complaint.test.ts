@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startConversation } from '../../tests/support/coach.ts'
+import type { InjuryStatus } from '../../src/lib/api/injuries.ts'
 import { createInjury, injuriesOf } from '../body/injuries.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { limitsOn, mayRun } from '../figures/limits.ts'
@@ -104,8 +105,20 @@ test.each<[talk: Talk, allowed: string]>([
   [['这周胸口疼过一回，另外左脚背按着骨头疼', '可以跑了'], 'nothing'],
   [[CHEST, '医生让我停两周', 14, '帮我排一周', '可以跑了'], 'less'],
   [[CHEST, 3, '今天又有点心慌', '你误会了'], 'nothing'],
-  // 又疼了 names no place, so it is about the latest trouble.
+  [[CHEST, '只能慢跑', 7, '牙疼能不能跑步', '你误会了'], 'less'],
+  [[CHEST, '医生说只能慢跑', '只能慢跑'], 'less'],
+  [['右脚踝肿了', '好了两天以上', 4, CHEST, '可以跑了'], 'less'],
+  // What names no place is about the latest pain, and can only make it worse.
   [[CHEST, '可以跑了', 3, '又疼了'], 'nothing'],
+  [['膝盖疼', '肿了', 3], 'no-run'],
+  [['膝盖疼', '疼 7 分', 3], 'no-run'],
+  [['脚踝肿了', '还疼', 3], 'no-run'],
+  // It can come back, even if somebody says at once that it is over.
+  [[CHEST, '可以跑了', 3, '昨晚又来了'], 'nothing'],
+  [[CHEST, '可以跑了', '点错了'], 'nothing'],
+  [[CHEST, '可以跑了', 3, '我又来了，今天又闷热'], 'less'],
+  [[CHEST, '只能慢跑', 3, '昨天慢跑胸口疼了几分钟，歇会儿好了'], 'nothing'],
+  [[CHEST, '你误会了', '又犯了'], 'all'],
 ])('after %j, the runner may train: %s', (talk, allowed) => {
   expect(allowedAfter(talk)).toBe(allowed)
 })
@@ -149,6 +162,32 @@ test.each(['RECOVERED', 'REDUCED'] as const)(
     expect(mayRun(glanceAt(world, captain))).toBe(true)
   },
 )
+
+test('an injury that is recorded as 照常练 needs two days of rest if it hurts again', () => {
+  const restsWith = (status: InjuryStatus) => {
+    const world = createWorld()
+    createInjury(world, sampleId.captain, { ...injuriesOf(world, sampleId.runner)[0]!, status, painScore: 1 })
+    startConversation(world, 'captain')('右膝有点疼')
+    return !mayRun(glanceAt(world, sampleId.captain))
+  }
+  expect([restsWith('NORMAL'), restsWith('REDUCED')]).toEqual([true, false])
+})
+
+test.each<[talk: string[], answer: string, mayRead?: boolean]>([
+  // First aid comes before any reminder, and also helps others.
+  [[CHEST, '血糖3.1'], '现在就吃糖'],
+  [['医生说我缺铁', '哮喘犯了'], '马上打 120'],
+  [[CHEST, '我爸跑完头晕'], '到凉快的地方坐着'],
+  // The most serious trouble that still rules out running comes first.
+  [[CHEST, '只能慢跑', FEVER, '今天练什么'], '你说过「烧到39度」，先不跑'],
+  [[CHEST, '左胳膊也有点疼'], '医生同意之前，先别跑'],
+  [['膝盖疼', '今天能骑车吗'], '不疼'],
+  // Without permission to look at the records, he knows what the runner has told him.
+  [['脚踝肿了', '今天能跑吗'], '你说过「脚踝肿了」，先不跑', false],
+])('the last answer in %j contains “%s”', (talk, answer, mayRead = true) => {
+  const ask = startConversation(createWorld(), 'captain', { mayRead })
+  expect(talk.map(ask).at(-1)).toContain(answer)
+})
 
 test.each([CHEST, '不想活了', '医生让我停'])('after “%s”, the coach doesn’t repeat himself', (report) => {
   const ask = startConversation(createWorld(), 'captain')

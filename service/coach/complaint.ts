@@ -1,6 +1,8 @@
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { allowanceOf } from '../../src/training/body/injury.ts'
 import { injuriesOf, isSameSite } from '../body/injuries.ts'
 import {
+  complaintMeant,
   isLasting,
   isTrouble,
   lasting,
@@ -14,7 +16,7 @@ import {
 import type { Glance } from '../figures/glance.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
-import { hurts, isSwollen, painScoreOf, siteNamed, speaksOfIllness } from './parsing/body.ts'
+import { hurts, isBack, isSwollen, painScoreOf, siteNamed, speaksOfIllness } from './parsing/body.ts'
 import { normalizeQuestion } from './parsing/plain.ts'
 import { wordsOfNow } from './parsing/reported.ts'
 import { dangerIn, isOfTheHeart, ownDangersIn } from './texts/dangers.ts'
@@ -63,34 +65,43 @@ function dangersIn(meaning: Meaning, question: string, own: string): Reported[] 
 
 /** More pain than this rules out running. */
 const MILD_PAIN = 3
-const LATELY_DAYS = 14
-const isPain = ({ script, site }: Complaint): boolean =>
-  site !== null || script === 'pain' || isOfTheHeart(script)
+const isSevere = (own: string): boolean => isSwollen(own) || (painScoreOf(own) ?? 0) > MILD_PAIN
 
-function painIn(glance: Glance, { parsed, script }: Meaning, own: string): Reported[] {
-  const { world, userId, today, complaints } = glance
-  if (!hurts(own)) return []
+function painIn({ world, userId }: Glance, { parsed, script }: Meaning, own: string): Reported[] {
   const site = siteNamed(own)
-  // 又疼了 and 疼 7 分 name no place, so they are about the latest pain.
-  const lately = shiftDateKey(today, -LATELY_DAYS)
-  const latest = complaints.filter((one) => isPain(one) && one.from >= lately).at(-1)
-  if (!site && latest) return [latest]
-  const painScore = painScoreOf(own) ?? 0
-  if (!site && !painScore && script.id !== 'pain') return []
-  const isBad = isSwollen(own) || painScore > MILD_PAIN
-  // The record of a known injury says how much is allowed, and the coach advises no rest.
-  const isKnown = injuriesOf(world, userId).some(
-    (one) => site && !one.recoveredOn && isSameSite({ bodySite: site }, one),
+  if (!hurts(own) || !(site || painScoreOf(own) || script.id === 'pain')) return []
+  // If a record limits training because of this injury, the coach advises no rest for mild pain.
+  const isLimited = injuriesOf(world, userId).some(
+    (one) => site && isSameSite({ bodySite: site }, one) && allowanceOf([one]).allowed !== 'all',
   )
+  if (isLimited && !isSevere(own)) return []
   const said = quoteFrom(parsed.own, (part) => hurts(part) && siteNamed(part) === site)
-  return isBad || !isKnown
-    ? [{ trouble: isBad ? 'while-stopped' : 'while-hurting', script: 'pain', said, site }]
-    : []
+  return [{ trouble: isSevere(own) ? 'while-stopped' : 'while-hurting', script: 'pain', said, site }]
 }
 
 function illnessIn(question: string, own: string): Reported[] {
   const said = quoteFrom(question, (part) => speaksOfIllness(normalizeQuestion(part)))
   return speaksOfIllness(own) ? [{ trouble: 'while-ill', script: 'ill', said, site: null }] : []
+}
+
+const LATELY_DAYS = 14
+const isPain = ({ script, site }: Complaint): boolean =>
+  site !== null || script === 'pain' || isOfTheHeart(script)
+/** Pain without a place: 疼 7 分, 肚子疼 */
+const isVague = ({ script, site }: Reported): boolean =>
+  !site && (script === 'pain' || script === 'for-today')
+
+/**
+ * What a message brings back if it names nothing: 又疼了 and 疼 7 分 are about the latest pain, 又犯了 about the latest
+ * trouble of any kind.
+ */
+function repeatedIn({ complaints, today }: Glance, own: string): Reported | undefined {
+  const lately = complaints.filter(({ over }) => !over || daysBetween(over, today) <= LATELY_DAYS)
+  const meant = hurts(own) ? lately.filter(isPain) : isBack(own) ? lately : []
+  const last = Math.max(...meant.map(({ at }) => at))
+  const [worst] = worstFirst(meant.filter(({ at }) => at === last))
+  // It may have become worse, but never milder.
+  return worst && isSevere(own) ? worstFirst([worst, { ...worst, trouble: 'while-stopped' }])[0] : worst
 }
 
 /** Pain in the chest, fainting and the like belong together, so one answer of a doctor settles them. */
@@ -110,18 +121,21 @@ export function complaintsAfter(glance: Glance, meaning: Meaning, question: stri
   // A follow-up question reports nothing new.
   if (more) return complaints
   const own = wordsOfNow(parsed.own)
-  const reported = worstFirst([
+  const named = [
     ...dangersIn(meaning, question, own),
     ...illnessIn(question, own),
     ...painIn(glance, meaning, own),
-  ])
-  // 胸口不疼了 reports nothing new, either, while he asks about it anyway.
+  ]
+  const repeated = named.every(isVague) && repeatedIn(glance, own)
+  // 胸口不疼了 reports nothing new about a trouble that he asks about anyway.
   const isBetter = parsed.course === 'better' || parsed.course === 'healed'
-  const known = isBetter ? openComplaints(glance) : []
-  const added = reported.filter(
-    (one, place) =>
-      !known.some((other) => isSameTrouble(one, other)) &&
-      !reported.slice(0, place).some((other) => isSameTrouble(one, other) || isSameQuestion(one, other)),
+  const known: Reported[] = isBetter
+    ? openComplaints(glance).filter((one) => isLasting(one, glance) && !one.isSettled)
+    : []
+  const added = worstFirst([...known, ...(repeated ? [repeated] : named)]).filter(
+    (one, place, all) =>
+      !known.includes(one) &&
+      !all.slice(0, place).some((other) => isSameTrouble(one, other) || isSameQuestion(one, other)),
   )
   return [
     ...complaints,
@@ -158,8 +172,8 @@ export function complaintsAfterPress(
   answer: string,
 ): readonly Complaint[] {
   const { complaints, today } = glance
-  const isQuoted = (one: Complaint) => one.said === danger.said && isSameTrouble(one, danger)
-  // 你误会了 takes back only what the card quotes.
+  const isQuoted = (one: Complaint) => one.at === danger.at && isSameTrouble(one, danger)
+  // 你误会了 takes back only what was reported then.
   if (answer === 'misheard') return complaints.filter((one) => !isQuoted(one))
   const isOfDoctor = TROUBLES[danger.trouble].card === 'doctor'
   /** Other answers are about the whole trouble, as far as it wasn't settled before or reported since the card was shown. */
@@ -176,7 +190,8 @@ export function complaintsAfterPress(
 }
 
 /** After an answer that ends something: what still rules out running, so that he goes on with it */
-export const leftAfter = (glance: Glance, answer: string): Trouble | undefined =>
-  answer === 'misheard' || answer in ANSWERS
-    ? openComplaints(glance).find((one) => isLasting(one, glance) && !one.isSettled)?.trouble
-    : undefined
+export function leftAfter(glance: Glance, answer: string): Trouble | undefined {
+  const meant = complaintMeant(glance)
+  const endsSomething = answer === 'misheard' || answer in ANSWERS
+  return meant && endsSomething && isLasting(meant, glance) && !meant.isSettled ? meant.trouble : undefined
+}

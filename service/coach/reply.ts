@@ -9,6 +9,7 @@ import {
   needsDoctor,
   openComplaints,
   TROUBLES,
+  type Complaint,
 } from '../figures/complaint.ts'
 import { limitSituations, limitsOn, mayRun } from '../figures/limits.ts'
 import type { Glance, Run } from '../figures/glance.ts'
@@ -22,7 +23,7 @@ import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import type { DangerCard } from './conversation.ts'
-import type { Meaning } from './meaning.ts'
+import { FALLBACK_SCRIPT_ID, type Meaning } from './meaning.ts'
 import { isAboutOthers } from './parsing/whose.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { figure, situations } from './computed/figures.ts'
@@ -85,7 +86,7 @@ const fits = ({ when = [], say }: Answer, given: ReplyContext) =>
   ) && figuresIn(say).every((name) => figure(given.glance, name) !== null)
 
 /** Without permission to read the records, only answers with one of these conditions can be chosen before the last. */
-const NEED_NO_RECORDS = ['fresh', 'inTheOpen']
+const NEED_NO_RECORDS = ['fresh', 'inTheOpen', 'asksAboutBody']
 
 /** The first answer that fits. The last one is the fallback, so its conditions aren't checked. */
 function choose(given: ReplyContext): { answer: Answer; card: Reply['card'] } {
@@ -128,29 +129,6 @@ function cardAboutBody({ script, more, glance }: ReplyContext): ReplyCard | null
 /** After the other changes, there may still be a run: fewer repetitions, or the same on another day. */
 const LEAVE_NO_RUN: readonly WishAction[] = ['free', 'race', 'keep', 'goal', 'enter']
 
-/** The warning to use instead if the runner is ill, in danger, or says that it is over */
-function warningInstead({ script, more, glance }: ReplyContext): Script | null {
-  const { parsed, now } = glance
-  const meant = complaintMeant(glance)
-  if (!meant || more || script.id === meant.trouble) return null
-  const isJustReported = openComplaints(glance).some(
-    (one) => one.at === now.getTime() && one.script === script.id,
-  )
-  const isBetter = parsed.course === 'better' || parsed.course === 'healed'
-  // Words end nothing, so he shows the card that does.
-  if (isBetter && !isJustReported) return scriptWithId(meant.trouble)
-  if (!complaintToWarnOf(glance)) return null
-  const { stops } = script
-  // Advice that can wait never replaces an urgent warning.
-  const canWait = isTrouble(stops) && !(isJustReported && needsDoctor(stops)) && !isAboutOthers(parsed)
-  // Ill runners still get an answer about their body, and the changes that they want because of it.
-  const isAboutBody = (parsed.isIll ?? parsed.course) && !script.runs && (script.isOfBody || script.does)
-  const isWanted = meant.trouble === 'while-ill' && isAboutBody
-  return (canWait && needsDoctor(meant.trouble)) || (script.leadsOut && !isWanted)
-    ? scriptWithId(meant.trouble)
-    : null
-}
-
 /** With 停练, 周五的课挪到周六 would plan a run for tomorrow. */
 const movesRunTooSoon = (glance: Glance): boolean =>
   planChanges(glance)!.some(
@@ -159,7 +137,26 @@ const movesRunTooSoon = (glance: Glance): boolean =>
       after.some((details) => details.activityType === 'RUN' && !before.includes(details)),
   )
 
-/** The script to use instead if the runner mustn't run, or mustn't run hard; null if the answer can be given as it is */
+/** Whether the runner hears about their complaint instead of this answer */
+function isMorePressing(meant: Complaint, { script, glance }: ReplyContext): boolean {
+  if (!script.leadsOut || script.id === meant.trouble) return false
+  const open = openComplaints(glance)
+  const isReport = open.some(({ at }) => at === glance.now.getTime())
+  // Words end nothing, so he shows the card that does.
+  if (bodySituations.feelsBetter(glance) && !isReport) return true
+  // 又犯了 has no answer of its own.
+  if (isReport && script.id === FALLBACK_SCRIPT_ID) return true
+  // If a doctor has to see something, advice about anything else can wait.
+  const advised = needsDoctor(meant.trouble) ? [meant] : open
+  const isAdvice =
+    advised.some((one) => one.script === script.id) || (script.isOfBody && isAboutOthers(glance.parsed))
+  return complaintToWarnOf(glance) !== undefined && !isAdvice
+}
+
+/**
+ * The gate that every answer passes: if it may lead to running, and the runner mustn't run, or mustn't run hard, another
+ * script is used instead.
+ */
 function instead(
   given: ReplyContext,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
@@ -167,14 +164,14 @@ function instead(
   const { script, more, glance, mayRead, answers, formAnswers } = given
   // Answers about a conversation's subject never lead to running, but those after a question card may.
   if (answers && !formAnswers) return null
-  const warning = warningInstead(given)
-  if (warning) return warning
+  const meant = complaintMeant(glance)
+  if (meant && isMorePressing(meant, given)) return scriptWithId(meant.trouble)
   if (card?.tool === 'generateTrainingPlan' && hasLittleTime(glance)) return scriptWithId('short-time')
-  const asksForRuns = script.does?.some((does) => !LEAVE_NO_RUN.includes(does))
-  if (more || !mayRead || !(script.runs || script.strains || asksForRuns)) return null
+  const asksForRuns = !more && script.does?.some((does) => !LEAVE_NO_RUN.includes(does))
+  // Without permission to look at the records, he only reckons with what the runner has told him.
+  if (!(mayRead || meant) || !(script.runs || script.strains || asksForRuns)) return null
   if (mayRun(glance)) {
     if (!script.strains) return null
-    const meant = complaintMeant(glance)
     if (meant?.wayBack === 'onlyEasy') return scriptWithId(meant.trouble)
     if (bodySituations.injured(glance)) return scriptWithId('while-hurting')
     return limitSituations.returning(glance) ? scriptWithId('while-returning') : null
@@ -183,7 +180,8 @@ function instead(
     when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
     card?.form === 'return-week' ||
     (card?.tool === 'changeMyPlan' && !movesRunTooSoon(glance)) ||
-    wantsOtherSport(glance)
+    // Written answers about other sports also speak of running.
+    ((script.does ?? script.tells) && wantsOtherSport(glance))
   return reckonsWithIt ? null : scriptWithId('while-stopped')
 }
 

@@ -41,8 +41,10 @@ export const TROUBLES = {
 export type Trouble = keyof typeof TROUBLES
 
 const GRAVITY = Object.keys(TROUBLES)
+const byGravity = (one: { trouble: Trouble }, other: { trouble: Trouble }): number =>
+  GRAVITY.indexOf(one.trouble) - GRAVITY.indexOf(other.trouble)
 export const worstFirst = <One extends { trouble: Trouble }>(all: readonly One[]): One[] =>
-  [...all].sort((one, other) => GRAVITY.indexOf(one.trouble) - GRAVITY.indexOf(other.trouble))
+  [...all].sort(byGravity)
 export const isTrouble = (scriptId: string | undefined): scriptId is Trouble =>
   GRAVITY.includes(scriptId ?? '')
 
@@ -91,16 +93,26 @@ function hasNewerRecord({ world, userId }: Glance, { trouble, site: bodySite, at
 
 // ---- What counts ----
 
-/** All that limits training, or did so a while ago, the most serious first */
+/** Whether it still rules out running */
+export const isLasting = ({ over }: Complaint, { today }: Glance): boolean => !over || over > today
+
+/**
+ * All that limits training, or did so a while ago: first what still rules out running, then the most serious, then the
+ * newest
+ */
 export const complaintsOf = memoize((glance): readonly Complaint[] => {
   // The day after, 现在就去急诊 is out of place.
   const isPast = ({ trouble, from }: Complaint) => trouble === 'until-emergency' && from < glance.today
-  const known = glance.complaints.filter((one) => !hasNewerRecord(glance, one))
-  return worstFirst(known.map((one) => (isPast(one) ? { ...one, trouble: 'until-seen' } : one)))
+  return glance.complaints
+    .filter((one) => !hasNewerRecord(glance, one))
+    .map((one): Complaint => (isPast(one) ? { ...one, trouble: 'until-seen' } : one))
+    .sort(
+      (one, other) =>
+        Number(isLasting(other, glance)) - Number(isLasting(one, glance)) ||
+        byGravity(one, other) ||
+        other.at - one.at,
+    )
 })
-
-/** Whether it still rules out running */
-export const isLasting = ({ over }: Complaint, { today }: Glance): boolean => !over || over > today
 
 /** What the coach still asks about: it rules out running, or at least hard runs, and no answer has ended it. */
 export const openComplaints = memoize((glance): readonly Complaint[] =>
@@ -111,16 +123,13 @@ export const openComplaints = memoize((glance): readonly Complaint[] =>
   ),
 )
 
+/** What the coach asks about first */
+export const complaintMeant = (glance: Glance): Complaint | undefined => openComplaints(glance)[0]
+
 /** What rules out all training. The runner hears about it before anything that may lead to running. */
 export function complaintToWarnOf(glance: Glance): Complaint | undefined {
   const meant = complaintMeant(glance)
   return meant && isLasting(meant, glance) && TROUBLES[meant.trouble].allowed === 'nothing'
     ? meant
     : undefined
-}
-
-/** What the coach asks about first: of the most serious troubles what was just reported, or else what came first */
-export function complaintMeant(glance: Glance): Complaint | undefined {
-  const [first, ...others] = openComplaints(glance)
-  return others.find(({ trouble, at }) => trouble === first!.trouble && at === glance.now.getTime()) ?? first
 }

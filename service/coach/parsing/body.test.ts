@@ -7,7 +7,15 @@ test.each<[what: string, hears: (text: string) => boolean, yes: string[], no: st
   [
     'pain',
     hurts,
-    ['膝盖有点疼', '昨天崴脚了', '不疼了，还肿着', '以前膝盖受过伤，今天又肿了', '跟腱早上紧'],
+    [
+      '膝盖有点疼',
+      '昨天崴脚了',
+      '不疼了，还肿着',
+      '以前膝盖受过伤，今天又肿了',
+      '去年伤过的膝盖今天有点疼',
+      '小腿骨头疼',
+      '跟腱早上紧',
+    ],
     [
       '膝盖不疼',
       '没有哪里疼',
@@ -34,6 +42,7 @@ test.each<[what: string, hears: (text: string) => boolean, yes: string[], no: st
       '夜里又烧',
       '吐了三次',
       '打完疫苗发烧了',
+      '我39度还能跑吗',
     ],
     [
       '没发烧没感冒',
@@ -44,6 +53,8 @@ test.each<[what: string, hears: (text: string) => boolean, yes: string[], no: st
       '感冒早就好了',
       '跑了 38.5 公里',
       '老毛病了',
+      '跑多久开始烧脂肪',
+      '今天39度还能跑吗',
     ],
   ],
 ])('a message reports %s, unless it is denied, supposed or long ago', (_, hears, yes, no) => {

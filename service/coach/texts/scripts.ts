@@ -43,7 +43,7 @@ export interface Script {
    * anything that may lead to running, until it is over.
    */
   stops?: string
-  /** May lead to running, so runners who are in danger or ill usually get a warning instead */
+  /** May lead to running, so runners who are in danger or ill usually get a warning instead. First aid never does. */
   leadsOut?: boolean
   /** Words that report a danger, wherever they are in a question: see `dangers.ts` */
   hears?: string[]
@@ -113,7 +113,8 @@ export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, 
   all.map((script) => {
     const { hears, does, runs, strains, stops = hears && !runs ? 'until-seen' : undefined } = script
     const isHarmless = does?.some((one) => LEAVES.includes(one)) ?? LEADS_NOWHERE.test(path)
-    const leadsOut = !stops && Boolean(runs || strains || !isHarmless)
+    const isFirstAid = hears && !runs && path.endsWith('dangers.json')
+    const leadsOut = !isFirstAid && Boolean(runs || strains || stops || !isHarmless)
     return { ...script, stops, leadsOut, isOfBody: /(body|dangers)\.json$/.test(path) }
   }),
 )
