@@ -110,13 +110,15 @@ test.each<[talk: Talk, allowed: string]>([
   [['右脚踝肿了', '好了两天以上', 4, CHEST, '可以跑了'], 'less'],
   // What names no place is about the latest pain, and can only make it worse.
   [[CHEST, '可以跑了', 3, '又疼了'], 'nothing'],
+  [['左脚骨折了', '可以跑了', 3, '又疼了'], 'nothing'],
   [['膝盖疼', '肿了', 3], 'no-run'],
   [['膝盖疼', '疼 7 分', 3], 'no-run'],
   [['脚踝肿了', '还疼', 3], 'no-run'],
   // It can come back, even if somebody says at once that it is over.
   [[CHEST, '可以跑了', 3, '昨晚又来了'], 'nothing'],
   [[CHEST, '可以跑了', '点错了'], 'nothing'],
-  [[CHEST, '可以跑了', 3, '我又来了，今天又闷热'], 'less'],
+  [[CHEST, '可以跑了', 3, '膝盖又犯了'], 'no-run'],
+  [[CHEST, '可以跑了', 3, '我又来了，今天又闷热', '冬天又来了，怎么穿', '又喘又累，但PB了'], 'less'],
   [[CHEST, '只能慢跑', 3, '昨天慢跑胸口疼了几分钟，歇会儿好了'], 'nothing'],
   [[CHEST, '你误会了', '又犯了'], 'all'],
 ])('after %j, the runner may train: %s', (talk, allowed) => {
@@ -163,11 +165,12 @@ test.each(['RECOVERED', 'REDUCED'] as const)(
   },
 )
 
-test('an injury that is recorded as 照常练 needs two days of rest if it hurts again', () => {
+test('an injury that is recorded as 照常练 needs two days of rest if it hurts again, but not one with 减量练', () => {
   const restsWith = (status: InjuryStatus) => {
     const world = createWorld()
     createInjury(world, sampleId.captain, { ...injuriesOf(world, sampleId.runner)[0]!, status, painScore: 1 })
-    startConversation(world, 'captain')('右膝有点疼')
+    const ask = startConversation(world, 'captain')
+    for (const said of [CHEST, '可以跑了', '右膝有点疼']) ask(said)
     return !mayRun(glanceAt(world, sampleId.captain))
   }
   expect([restsWith('NORMAL'), restsWith('REDUCED')]).toEqual([true, false])
@@ -177,6 +180,7 @@ test.each<[talk: string[], answer: string, mayRead?: boolean]>([
   // First aid comes before any reminder, and also helps others.
   [[CHEST, '血糖3.1'], '现在就吃糖'],
   [['医生说我缺铁', '哮喘犯了'], '马上打 120'],
+  [[CHEST, '屋里烧炭头晕恶心'], '马上到屋外去'],
   [[CHEST, '我爸跑完头晕'], '到凉快的地方坐着'],
   // The most serious trouble that still rules out running comes first.
   [[CHEST, '只能慢跑', FEVER, '今天练什么'], '你说过「烧到39度」，先不跑'],

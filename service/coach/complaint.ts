@@ -69,7 +69,9 @@ const isSevere = (own: string): boolean => isSwollen(own) || (painScoreOf(own) ?
 
 function painIn({ world, userId }: Glance, { parsed, script }: Meaning, own: string): Reported[] {
   const site = siteNamed(own)
-  if (!hurts(own) || !(site || painScoreOf(own) || script.id === 'pain')) return []
+  // 膝盖又犯了 names a site, and 疼 7 分 none.
+  const isReport = site ? hurts(own) || isBack(own) : hurts(own) && (painScoreOf(own) || script.id === 'pain')
+  if (!isReport) return []
   // If a record limits training because of this injury, the coach advises no rest for mild pain.
   const isLimited = injuriesOf(world, userId).some(
     (one) => site && isSameSite({ bodySite: site }, one) && allowanceOf([one]).allowed !== 'all',
@@ -85,8 +87,7 @@ function illnessIn(question: string, own: string): Reported[] {
 }
 
 const LATELY_DAYS = 14
-const isPain = ({ script, site }: Complaint): boolean =>
-  site !== null || script === 'pain' || isOfTheHeart(script)
+const PAINLESS: readonly Trouble[] = ['danger-life', 'until-well', 'while-ill', 'for-today']
 /** Pain without a place: 疼 7 分, 肚子疼 */
 const isVague = ({ script, site }: Reported): boolean =>
   !site && (script === 'pain' || script === 'for-today')
@@ -96,8 +97,11 @@ const isVague = ({ script, site }: Reported): boolean =>
  * trouble of any kind.
  */
 function repeatedIn({ complaints, today }: Glance, own: string): Reported | undefined {
-  const lately = complaints.filter(({ over }) => !over || daysBetween(over, today) <= LATELY_DAYS)
-  const meant = hurts(own) ? lately.filter(isPain) : isBack(own) ? lately : []
+  if (siteNamed(own) || !(hurts(own) || isBack(own))) return undefined
+  const meant = complaints.filter(
+    ({ trouble, over }) =>
+      (!over || daysBetween(over, today) <= LATELY_DAYS) && !(hurts(own) && PAINLESS.includes(trouble)),
+  )
   const last = Math.max(...meant.map(({ at }) => at))
   const [worst] = worstFirst(meant.filter(({ at }) => at === last))
   // It may have become worse, but never milder.

@@ -127,7 +127,7 @@ function cardAboutBody({ script, more, glance }: ReplyContext): ReplyCard | null
 }
 
 /** After the other changes, there may still be a run: fewer repetitions, or the same on another day. */
-const LEAVE_NO_RUN: readonly WishAction[] = ['free', 'race', 'keep', 'goal', 'enter']
+const LEAVE_NO_RUN: readonly WishAction[] = ['free', 'race', 'goal', 'enter']
 
 /** With 停练, 周五的课挪到周六 would plan a run for tomorrow. */
 const movesRunTooSoon = (glance: Glance): boolean =>
@@ -137,8 +137,8 @@ const movesRunTooSoon = (glance: Glance): boolean =>
       after.some((details) => details.activityType === 'RUN' && !before.includes(details)),
   )
 
-/** Whether the runner hears about their complaint instead of this answer */
-function isMorePressing(meant: Complaint, { script, glance }: ReplyContext): boolean {
+/** Whether he speaks of what the runner complains of, and not of what they ask */
+function complaintComesFirst(meant: Complaint, { script, glance }: ReplyContext): boolean {
   if (!script.leadsOut || script.id === meant.trouble) return false
   const open = openComplaints(glance)
   const isReport = open.some(({ at }) => at === glance.now.getTime())
@@ -165,7 +165,7 @@ function instead(
   // Answers about a conversation's subject never lead to running, but those after a question card may.
   if (answers && !formAnswers) return null
   const meant = complaintMeant(glance)
-  if (meant && isMorePressing(meant, given)) return scriptWithId(meant.trouble)
+  if (meant && complaintComesFirst(meant, given)) return scriptWithId(meant.trouble)
   if (card?.tool === 'generateTrainingPlan' && hasLittleTime(glance)) return scriptWithId('short-time')
   const asksForRuns = !more && script.does?.some((does) => !LEAVE_NO_RUN.includes(does))
   // Without permission to look at the records, he only reckons with what the runner has told him.

@@ -143,9 +143,6 @@ export const bodySituations = {
   },
   saysIll: ({ parsed }: Glance) => parsed.isIll === true,
   saysStomach: ({ parsed }: Glance) => /吐|拉肚子|腹泻|肠胃/.test(parsed.text),
-  /** Signs of carbon monoxide. A gas stove alone doesn't count, because most homes have one. */
-  breathesSmoke: ({ parsed }: Glance) =>
-    /炭|烧碳|煤(?!气灶)|(一家|全家|家里).{0,4}都.{0,2}晕/.test(parsed.text),
   tookMedicine: ({ parsed }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(parsed.text),
   feelsBetter: ({ parsed }: Glance) => parsed.course === 'better' || parsed.course === 'healed',
   /** Better, but not yet well */

@@ -56,9 +56,11 @@ const HEALED = /(已经|完全|全|彻底)(都)?好|痊愈|完全恢复|我(真�
 const BETTER = /好多了|不疼了|没事了|(?<![没还])(好了|恢复了)|没什么不舒服/
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
-/** 又犯了, 昨晚又来了, 点错了; but not 我又来了 or 又闷热 */
+/** 又犯了, 昨晚又来了, 刚才点错了; but not 冬天又来了, 又犯懒了 or 又喘又累 */
 export const isBack = (text: string): boolean =>
-  /又[^，。！？,\s]{0,4}([慌晕喘犯]|闷(?!热)|难受)|(?<!我)又来了|点错了/.test(text)
+  /又(?!.{1,2}又)[^，。！？,\s]{0,4}([疼肿慌喘]|晕(?!车)|闷(?!热)|难受|犯(?![懒困]))|(^|[，,\s]|[昨今早刚].)又来了|^.{0,3}点错了?$/.test(
+    text,
+  )
 
 export function courseOf(text: string): PainCourse | null {
   const isHurt = hurts(text)

@@ -20,9 +20,9 @@ const SUPPOSED = new RegExp(
 export const withoutSupposed = (text: string): string =>
   text.replaceAll(PREVENTED, '').replaceAll(SUPPOSED, '')
 
-/** 去年膝盖疼过, 感冒早就好了; but what follows 过 is of now: 去年伤过的膝盖今天有点疼 */
+/** 去年膝盖疼过, 得过肺炎, 感冒早就好了; but 去年伤过的膝盖今天有点疼 is of now, except for its beginning. */
 const LONG_AGO = new RegExp(
-  `${CLAUSE}((去年|前年|[年月]前|以前|小时候|年轻|高中|学的?时|上个?月)${CLAUSE}过|[早前]就?好${CLAUSE})`,
+  `${CLAUSE}((去年|前年|[年月]前|以前|小时候|年轻|高中|学的?时|上个?月)${CLAUSE}过(的|${CLAUSE})|[早前]就?好${CLAUSE})`,
   'g',
 )
 
