@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { expect, openAppAs, runWithRoute, test } from './support/journey.ts'
+import { compose, expect, openAppAs, runWithRoute, test } from './support/journey.ts'
 
 test.use({ viewport: { width: 1280, height: 800 }, isUsualDay: true })
 
@@ -79,6 +79,7 @@ test('in a form that goes to other people, Enter sends nothing, and Tab leads on
 }) => {
   async function leaveByEnter(field: Locator, next: Locator) {
     await field.fill('江湾')
+    await compose(page, 'C1')
     await field.press('Enter')
     await page.keyboard.press('Tab')
     await expect(next).toBeFocused()

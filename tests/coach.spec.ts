@@ -1,6 +1,14 @@
 import type { Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
-import { accessibilityFaultsOn, callAs, expect, holdBack, openAppAs, test } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  compose,
+  expect,
+  holdBack,
+  openAppAs,
+  test,
+} from './support/journey.ts'
 
 const SCREENS = { phone: { width: 390, height: 844 }, wide: { width: 1280, height: 800 } }
 
@@ -235,9 +243,10 @@ test('conversations can be renamed and deleted, and one that is deleted elsewher
   await choose('编辑标题')
   const field = page.getByRole('textbox', { name: '标题' })
   await expect(field).toBeFocused()
-  await field.fill('膝盖和间歇')
+  await field.fill('膝盖和')
+  await compose(page, 'VO2')
   await field.press('Enter')
-  await expect(title).toContainText('膝盖和间歇')
+  await expect(title).toContainText('膝盖和VO2')
 
   await title.click()
   const others = page.getByRole('dialog', { name: '切换对话' })
@@ -249,7 +258,7 @@ test('conversations can be renamed and deleted, and one that is deleted elsewher
   await expect(lastTurn(page)).toContainText('赛后怎么恢复')
   await choose('删除对话')
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
-  await expect(title).toContainText('膝盖和间歇')
+  await expect(title).toContainText('膝盖和VO2')
 
   const conversations = '/api/langchain/conversations'
   const { data } = await (await page.request.get(conversations)).json()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { callAs, expect, holdBack, openAppAs, test } from './support/journey.ts'
+import { callAs, compose, expect, holdBack, openAppAs, test } from './support/journey.ts'
 
 const TALK = '/#/groups/501/discussion'
 const MESSAGES = '/team/501/discussion/messages'
@@ -94,12 +94,17 @@ test('a word that the keyboard is still composing is sent with the message, and 
   page,
 }) => {
   await openTalk(page)
-  await line(page).pressSequentially('明天')
-  const keyboard = await page.context().newCDPSession(page)
-  await keyboard.send('Input.imeSetComposition', { text: 'run', selectionStart: 3, selectionEnd: 3 })
-  await page.getByRole('button', { name: '发送消息' }).click()
-  await expect(line(page)).toHaveValue('')
-  await expect.poll(async () => (await newest(page)).body).toBe('明天run')
+  const ways = {
+    今天: () => page.getByRole('button', { name: '发送消息' }).click(),
+    明天: () => page.keyboard.press('Enter'),
+  }
+  for (const [day, send] of Object.entries(ways)) {
+    await line(page).pressSequentially(day)
+    await compose(page, 'run')
+    await send()
+    await expect(line(page)).toHaveValue('')
+    await expect.poll(async () => (await newest(page)).body).toBe(`${day}run`)
+  }
 })
 
 test('a question to the coach is asked once although the service takes a while to say that he may be asked, and a file doesn’t take it to the team', async ({

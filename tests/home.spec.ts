@@ -251,6 +251,24 @@ test('a term’s popup says that it is loading or couldn’t be loaded, and expl
   await expect(page.getByRole('dialog', { name: '体力' })).toContainText('满分 100')
 })
 
+test.describe('on a computer', () => {
+  test.use({ viewport: { width: 1280, height: 720 } })
+
+  test('a press after an explanation works at once, although its word has scrolled away', async ({
+    page,
+  }) => {
+    await openAppAs(page, 'runner')
+    await page.getByRole('button', { name: '体力，查看解释' }).click()
+    const explanation = page.getByRole('dialog', { name: '体力' })
+    await expect(explanation).toBeFocused()
+    const library = page.getByRole('button', { name: '逛书馆' })
+    await library.scrollIntoViewIfNeeded()
+    await library.click({ delay: 100 })
+    await expect(explanation).toBeHidden()
+    await expect(page).toHaveURL(/library/)
+  })
+})
+
 test.describe('on a journey, with a small phone and large letters', () => {
   test.use({
     timezoneId: 'America/New_York',

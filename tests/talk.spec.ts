@@ -90,3 +90,28 @@ test('a photo is still sent, and only once, if the page is reloaded while it is 
   await expect(chat.getByRole('status').filter({ hasText: '发送中' })).toBeHidden({ timeout: 40_000 })
   await expect(photos).toHaveCount(before + 1)
 })
+
+test('if a firewall refuses a message that waited for a network, a notice leads to it, and the runner can send it again', async ({
+  page,
+  context,
+}) => {
+  await openAppAs(page, 'runner', '/#/groups/501/discussion')
+  await page.getByLabel('图片和视频').setInputFiles('public/icons/strivon-512.png')
+  await page.getByLabel('输入消息').fill('这双鞋行吗')
+  await context.setOffline(true)
+  await page.getByRole('button', { name: '发送消息' }).click()
+  const message = page.getByRole('article').filter({ hasText: '这双鞋行吗' })
+  await expect(message).toContainText('一小时内有网络会自动发送')
+  await page.getByRole('tab', { name: '计划' }).click()
+  await expect(message).toBeHidden()
+
+  const path = '/team/501/discussion/attachments*'
+  await page.request.post('/api/sample/refuse', { data: { path, status: 403, body: '<html>' } })
+  await context.setOffline(false)
+  await page.getByRole('button', { name: '去看看' }).click()
+  await expect(message.getByRole('button', { name: '不发了' })).toBeVisible()
+  await page.request.post('/api/sample/behave')
+  await message.getByRole('button', { name: '重试' }).click()
+  await expect(message.getByRole('button', { name: '查看图片' })).toBeVisible()
+  await expect(message.getByRole('button', { name: '不发了' })).toBeHidden()
+})

@@ -2,7 +2,15 @@ import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { TrainSet } from '../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { accessibilityFaultsOn, callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  compose,
+  expect,
+  openAppAs,
+  pageElsewhere,
+  test,
+} from './support/journey.ts'
 
 const WEEK = '/#/groups/501/week'
 const POLLED = { timeout: 60_000 }
@@ -46,6 +54,11 @@ test.describe('on a day on which the team has no other session', () => {
     await first.scrollIntoViewIfNeeded()
     await who.getByRole('button', { name: '何苗', exact: true }).dragTo(first)
     await groups.getByRole('button', { name: 'B', exact: true }).click()
+    await groups.getByRole('button', { name: '改名' }).click()
+    await groups.getByLabel('组名').fill('')
+    await compose(page, 'C1')
+    await page.keyboard.press('Enter')
+    await expect(groups.getByRole('button', { name: 'C1', exact: true })).toBeVisible()
     await form.getByRole('button', { name: '设为 6 组' }).click()
     await who.getByRole('button', { name: '孟夏', exact: true }).click()
     await form.getByRole('button', { name: '发布分组课表' }).click()
@@ -59,7 +72,7 @@ test.describe('on a day on which the team has no other session', () => {
 
     for (const [person, group] of [
       ['hemiao', 'A'],
-      ['mengxia', 'B'],
+      ['mengxia', 'C1'],
     ] as const) {
       const theirs = await pageElsewhere(browser, page)
       await openAppAs(theirs, person, WEEK)
@@ -73,9 +86,9 @@ test.describe('on a day on which the team has no other session', () => {
     await openAppAs(members, 'hanxue', WEEK)
     const session = opened(members, /^南门见/)
     await chooseGroup(session, members, '加入计划', 'A')
-    await chooseGroup(session, members, '我的训练组：A', 'B')
-    await expect(session.getByRole('button', { name: '我的训练组：B' })).toBeVisible()
-    await expect(session.getByRole('region', { name: 'B' })).toContainText('韩雪')
+    await chooseGroup(session, members, '我的训练组：A', 'C1')
+    await expect(session.getByRole('button', { name: '我的训练组：C1' })).toBeVisible()
+    await expect(session.getByRole('region', { name: 'C1' })).toContainText('韩雪')
     await expect(row(page, '南门见')).toContainText('3 人', POLLED)
 
     // Somebody else who wasn't invited declines without choosing a group.

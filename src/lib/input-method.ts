@@ -1,8 +1,9 @@
 /**
- * Whether the key belongs to a word that is still being composed. For the key that completes the word, Safari only says
- * so with the code 229.
+ * Whether the input method has used the key, for example to complete a word: the browser then reports the code 229.
+ * `isComposing` doesn't tell. On Android it is true for Enter after a Latin word, which is meant for the page, because
+ * such a word is composed until a space follows. In Safari it is false for the Enter that completes a Chinese word.
  */
-export const isForInputMethod = ({ isComposing, keyCode }: KeyboardEvent) => isComposing || keyCode === 229
+export const isForInputMethod = ({ keyCode }: KeyboardEvent) => keyCode === 229
 
 /**
  * Escape can cancel a composed word, and Enter completes it. Nothing else on the page may see the key then: a dialog
@@ -10,7 +11,10 @@ export const isForInputMethod = ({ isComposing, keyCode }: KeyboardEvent) => isC
  */
 export function keepKeysForInputMethod() {
   const keep = (event: KeyboardEvent) => {
-    if (['Escape', 'Enter'].includes(event.key) && isForInputMethod(event)) event.stopImmediatePropagation()
+    if (!['Escape', 'Enter'].includes(event.key)) return
+    if (isForInputMethod(event)) event.stopImmediatePropagation()
+    // `v-model` waits for the end of the word, and what Enter saves or sends would lack it.
+    else if (event.isComposing) event.target?.dispatchEvent(new Event('compositionend'))
   }
   addEventListener('keydown', keep, { capture: true })
 }

@@ -203,6 +203,16 @@ export async function passFirstChecks(page: Page) {
   await expect.poll(() => aMomentLater(page, () => checks)).toBeGreaterThan(1)
 }
 
+/**
+ * Types a word that the input method is still composing. On Android, that is how every Latin word ends before a space
+ * follows, and Enter after it is meant for the page.
+ */
+export async function compose(page: Page, text: string) {
+  const keyboard = await page.context().newCDPSession(page)
+  const { length } = text
+  await keyboard.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length })
+}
+
 /** In China's time zone */
 export const dayAgo = (days: number) => shiftDateKey(todayKey(), -days)
 

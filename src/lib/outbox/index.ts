@@ -6,7 +6,7 @@ import { resolveErrorText } from '../requests/errors'
 import { AuthExpiredError, unwrapEnvelope, type ApiEnvelope } from '../requests/http'
 import { isCanceled, responseOf } from '../requests/request-error'
 import { buildAuthHeaders } from '../requests/session-fetch'
-import { isUnanswered, mayArriveLater, mayHaveArrived } from '../requests/unanswered'
+import { isInconclusive, isUnanswered, mayArriveLater, mayHaveArrived } from '../requests/unanswered'
 import { useReturnToPage } from '../returning'
 import { runnerId } from '../session'
 import { toast } from '../toast'
@@ -171,8 +171,10 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
     // `findSent` may have changed the payload.
     const attempted = { ...entry, lost: mayHaveArrived(failure) ? lost : null }
     const outcome = outcomeOf(failure)
-    // A runner whose form waits for the result is told at once, and decides whether to try again.
-    const isForRunner = outcome === 'failed' && !delivery.endsRefused && attended.has(id)
+    // A runner whose form waits for the result is told at once, and decides whether to try again. So are runners whom a
+    // notice can lead to the entry, unless the service may take it later: a firewall would refuse each attempt.
+    const isTold = attended.has(id) || (delivery.placeOf && !isInconclusive(failure))
+    const isForRunner = outcome === 'failed' && !delivery.endsRefused && isTold
     if (outcome === 'refused' || isForRunner) return endRefused(delivery, attempted, failure, runner)
     writeEntry(attempted, runner)
     if (outcome === 'unreachable') throw failure

@@ -17,7 +17,10 @@ export interface OutboxDelivery<Payload, Answer = unknown> {
   onArrived: (answer: Answer, payload: Payload) => unknown
   /** The text about a refusal, which may appear on any screen: 力量记录没存上 */
   failed: string
-  /** Where a refused entry waits for the runner. Entries with the same `id` share one toast. */
+  /**
+   * Where a refused entry waits for the runner, even if it was only a firewall that refused it. Entries with the same
+   * `id` share one toast.
+   */
   placeOf?: (payload: Payload) => { id: string; open: () => void }
   texts?: ErrorTexts
   /**

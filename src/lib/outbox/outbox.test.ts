@@ -34,10 +34,17 @@ const delivery: OutboxDelivery<string, null> = {
 const notes = defineOutboxKind('note', async () => delivery)
 /** Entries that the runner couldn't correct after a refusal */
 const presses = defineOutboxKind('press', async () => ({ ...delivery, endsRefused: true }))
+/** Entries to which a notice can lead the runner */
+const letters = defineOutboxKind('letter', async () => ({
+  ...delivery,
+  placeOf: () => ({ id: '', open() {} }),
+}))
 const waiting = outbox.waiting(notes)
 const textsWaiting = () => waiting.value.map(({ payload }) => payload)
 const openPage = () =>
-  mount({ setup: () => (useOutboxDelivery([notes, presses] as unknown as OutboxKind<never>[]), () => null) })
+  mount({
+    setup: () => (useOutboxDelivery([notes, presses, letters] as unknown as OutboxKind<never>[]), () => null),
+  })
 
 beforeEach(() => {
   stored = []
@@ -141,6 +148,35 @@ test('what waits for a network is sent again if the service fails at first', asy
   await expect.poll(() => waiting.value).toMatchObject([{ payload: 'strength' }])
   openPage()
   await expect.poll(() => stored).toEqual(['strength'])
+})
+
+test.each([
+  [
+    'if the service fails, everything that waited for a network is sent later',
+    withStatus(500),
+    2,
+    ['letter', 'log'],
+  ],
+  [
+    'if a firewall refuses what waited for a network, an entry to which a notice can lead waits for the runner',
+    withStatus(403, '<html>'),
+    4,
+    ['log'],
+  ],
+])('%s', async (_, failure, attempts, sentLater) => {
+  answers = 'are lost'
+  await outbox.add(letters, 'letter')
+  await outbox.add(notes, 'log')
+  answers = 'arrive'
+  stored = []
+  const sending = vi.spyOn(delivery, 'send').mockRejectedValue(failure)
+  openPage()
+  await expect.poll(() => sending.mock.calls).toHaveLength(attempts)
+  sending.mockRestore()
+  openPage()
+  await expect.poll(() => [...stored].sort()).toEqual(sentLater)
+  const left = outbox.waiting(letters).value.map(({ problem }) => problem)
+  expect(left).toEqual(sentLater.includes('letter') ? [] : ['没存上'])
 })
 
 test('an entry that is refused because the CSRF token is old is sent again at once', async () => {
