@@ -131,6 +131,34 @@ test('a rep that is removed in the calendar is also removed from the plan, and r
   await expect(day(page, date)).toContainText(`${count} × `)
 })
 
+test('a runner’s note on a planned session is shown beside the coach’s reasons, and doesn’t count as a change of the plan', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/records')
+  const { date } = (await planned(page)).find((one) => one.date > todayKey() && one.name === '长距离')!
+  await page.getByRole('tab', { name: '课表日历' }).tap()
+  const weeks = daysBetween(mondayOf(todayKey()), mondayOf(date)) / 7
+  for (let week = 0; week < weeks; week += 1) await press(page, '往后七天')
+  await day(page, date)
+    .getByRole('button', { name: /，(展开|收起)$/ })
+    .waitFor()
+  await unfold(page, date)
+  const session = day(page, date).getByRole('button', { name: /^计划.*长距离/ })
+  await session.tap()
+  await press(page, '去日历编辑/删除')
+  await page.getByRole('button', { name: '编辑', exact: true }).tap()
+  const form = page.getByRole('dialog', { name: '编辑训练' })
+  await form.getByLabel('说明').fill('南门集合，带水')
+  await form.getByRole('button', { name: '保存' }).tap()
+  await expect(form).toBeHidden()
+
+  await session.tap()
+  const sheet = page.getByRole('dialog', { name: '长距离' })
+  await expect(sheet).toContainText('南门集合，带水')
+  await expect(sheet.getByRole('region', { name: '教练的思路' })).not.toContainText('南门集合')
+  await expect(sheet.getByRole('region', { name: '改动' })).toBeHidden()
+})
+
 test('easier sessions are suggested, accepted and undone', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   // The runner's own names come back, too.

@@ -14,7 +14,10 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
+import { seededRandom } from '../random.ts'
+import { diaryOf } from '../training/diary.ts'
 import type { easierDaysOffer } from './adaptive.ts'
+import { changeDays, unfinishedTrainSets } from './calendar-days.ts'
 import { draftPlan } from './draft.ts'
 import { pastedSessions } from './pasted-sessions.ts'
 
@@ -43,6 +46,7 @@ async function begin() {
     ({ details }) => details?.name?.includes(' × ') && details.planKeySession,
   )!
   return {
+    world: service.world,
     call,
     today,
     followed: followed!,
@@ -164,17 +168,15 @@ test('what the runner wrote about a session stays, and so does 今天不练, if 
   expect(await now()).toEqual(expected)
 })
 
-test('the plan’s page keeps a session’s paces and drills if the runner only renames it in the calendar', async () => {
+test('a name and a note that the runner writes in the calendar don’t change the plan', async () => {
   const { call, followed, dayOf, calendar, hard } = await begin()
   const before = await dayOf(hard.date)
   const details = { ...hard.details, source: null, name: '和小李跑江边', description: '带水' }
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details })
-  const after = await dayOf(hard.date)
-  expect(after).toMatchObject({ adjustment: { source: 'CALENDAR' } })
-  expect(after!.sessions).toEqual([{ ...before!.sessions![0], coachIntent: '带水' }])
+  expect(await dayOf(hard.date)).toEqual(before)
 
   // What kind of session it is doesn't change with its name, not even after a change in the plan.
-  const [first, ...others] = after!.sessions![0]!.segments!
+  const [first, ...others] = before.sessions![0]!.segments!
   const segments = [{ ...first!, distanceKm: first!.distanceKm! + 1 }, ...others]
   const edit = { date: hard.date, index: 0, segments }
   expect(await call('PUT', `/ai/plan-skeletons/${followed}/sessions`, edit)).toMatchObject({ code: 200 })
@@ -205,10 +207,12 @@ test('a proposed session that the runner has renamed keeps its name and note if 
   expect(now.paceRange).not.toBe(renamed.paceRange)
 })
 
-test('6 × 1500 米 turn a recovery run into a session of its own until they are removed, and 6 × 100 米 don’t', async () => {
+test('6 × 1500 米 turn a recovery run into a session of its own until they are removed, 6 × 100 米 don’t, and the runner’s note stays', async () => {
   const { call, today, followed, dayOf, calendar } = await begin()
   const run = (await calendar(shiftDateKey(today, 1))).find(({ details }) => details?.name === '恢复跑')!
   const { date, id } = run
+  const noted = { ...run.details, source: null, description: '带水' }
+  await call('PUT', `/schedule/trainset/${id}`, { ...run, details: noted })
   const { data } = await call<{ index: number }>('GET', `/ai/plan-skeletons/calendar-session/${id}`)
   const { index } = data
   const session = async () => (await dayOf(date)).sessions![index]!
@@ -220,6 +224,7 @@ test('6 × 1500 米 turn a recovery run into a session of its own until they are
     await call('PUT', `/ai/plan-skeletons/${followed}/sessions`, edit)
     const { details } = (await calendar()).find((one) => one.id === id)!
     const { zone, purpose } = await session()
+    expect(details!.description).toBe('带水')
     return [zone, purpose, details!.name, details!.paceRange === run.details!.paceRange]
   }
   expect(await become(0.1)).toEqual(['Z1', '恢复跑', '恢复跑 + 6 × 100 米', true])
@@ -585,19 +590,19 @@ test.each<[string, (begun: Begun) => Promise<unknown>]>([
   expect([await there(), await dayOf(hard.date)]).toEqual([expect.arrayContaining([own.details]), before])
 })
 
-test('restoring a day brings back the coach’s note and today’s paces, and leaves the runner’s name and 今天不练', async () => {
+test('restoring a day brings back what the runner wrote and 今天不练, with today’s paces', async () => {
   const begun = await begin()
   const { call, followed, calendar, dayOf, hard, slowDown } = begun
   const restore = () => call('POST', `/ai/plan-skeletons/${followed}/days/${hard.date}/restore`)
   const now = async () =>
     (await calendar()).find(({ date, details }) => date === hard.date && details?.planKeySession)!
-  const own = { name: '和小李跑江边', planSkipped: true }
+  const own = { name: '和小李跑江边', description: '带水', planSkipped: true }
   const put = (session: TrainSet, details: object) =>
     call('PUT', `/schedule/trainset/${session.id}`, {
       ...session,
       details: { ...session.details, ...details },
     })
-  await put(hard, { ...own, description: '带水' })
+  await put(hard, own)
   await restore()
   expect((await now()).details).toEqual({ ...hard.details, ...own })
 
@@ -606,7 +611,7 @@ test('restoring a day brings back the coach’s note and today’s paces, and le
   await slowDown()
   await restore()
   const { details } = await now()
-  expect(details).toMatchObject({ name: own.name, planSkipped: false })
+  expect(details).toMatchObject({ ...own, planSkipped: false })
   // The threshold is 5:00 now, so neither steps nor notes have a faster pace.
   expect(JSON.stringify(details)).not.toMatch(/4'\d\d|"from":2/)
   expect((await dayOf(hard.date)).adjustment).toBeUndefined()
@@ -661,3 +666,142 @@ test('with an injured knee, the runner is offered easier days in place of hard o
   expect(now.filter(({ details }) => details?.planKeySession)).toEqual([])
   expect(await state('GET', 'current')).toMatchObject({ trigger: null, pending: null })
 })
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])(
+  'whatever runner and coach do with several plans, no session is there twice, and the first plan can be restored with all that the runner wrote (seed %d)',
+  async (seed) => {
+    const { world, call, today, followed, versions, daysOf, calendar } = await begin()
+    const { pick, whole, chance } = seededRandom(seed)
+    const userId = sampleId.runner
+    const dates = datesFrom(shiftDateKey(today, 1), 14)
+    const plan = (id: number, path: string, body?: object) =>
+      call<{ trainSetIds?: number[] } | null>('POST', `/ai/generated-plans/${id}/${path}`, body)
+    /** Without the plan for last year's race */
+    const others = async () => (await versions()).filter(({ id }) => id >= followed - 1 && id !== followed)
+    await call('POST', '/sample/plans', { pace: 0 })
+
+    /** What the runner has last written about each session, by the session's first name */
+    const words = new Map<string, Record<string, unknown>>()
+    const firstNameOf = ({ details }: Pick<TrainSet, 'details'>) =>
+      [...words.keys()].find((name) => words.get(name)!.name === details?.name)
+    const named = async () => (await calendar()).filter(firstNameOf)
+    /** Sends the change as the form does, also for a session that waits for confirmation. */
+    const write = async (session: TrainSet | PlanProposal, more: object) => {
+      const details = { ...session.details, ...more, source: null }
+      if ('planSession' in session) await call('PATCH', `/ai/plan-proposals/${session.id}`, details)
+      else await call('PUT', `/schedule/trainset/${session.id}`, { ...session, details })
+    }
+    const inShort = (session: TrainSet) => {
+      const { date, details } = session
+      return [date, firstNameOf(session), treeDistanceKm(details?.trainTask).toFixed(2)].join(' ')
+    }
+    for (const [at, session] of (await calendar(dates[0], dates.at(-1))).entries()) {
+      const name = `课${String.fromCodePoint(0x4e00 + at)}`
+      words.set(name, { name, description: session.details!.description })
+      await write(session, { name })
+    }
+    const before = (await named()).map(inShort).sort()
+
+    let lastWritten = 0x5000
+    const steps: Record<string, () => Promise<unknown>> = {
+      async writeWords() {
+        const { data: waiting } = await call<PlanProposal[]>('GET', '/ai/plan-proposals')
+        const session = pick([...(await named()), ...waiting.filter(firstNameOf)])
+        const first = session && firstNameOf(session)
+        if (!first) return
+        const text = String.fromCodePoint(lastWritten++)
+        const more = pick([{ name: `和${text}` }, { description: `带${text}` }, { planSkipped: true }])
+        Object.assign(words.get(first)!, more)
+        await write(session, more)
+      },
+      async move() {
+        const session = pick(await named())
+        if (session) await call('PUT', `/schedule/trainset/${session.id}`, { ...session, date: pick(dates) })
+      },
+      async removeSession() {
+        const session = pick(await named())
+        if (session) await call('DELETE', `/schedule/trainset/${session.id}`)
+      },
+      async moveByCoach() {
+        const [from, to] = [pick(dates), pick(dates)]
+        const on = (day: DateKey) =>
+          unfinishedTrainSets(diaryOf(world, userId), day).flatMap(({ details }) => details ?? [])
+        const [first, ...rest] = on(from)
+        if (!first || from === to) return
+        const days = [
+          { date: from, after: rest },
+          { date: to, after: [...on(to), first] },
+        ]
+        changeDays(world, userId, days, { source: 'CHAT' })
+      },
+      async editSegments() {
+        const id = pick([followed, ...(await others()).map((one) => one.id)])
+        const day = pick((await daysOf(id)).filter((one) => dates.includes(one.date!) && !one.adjustment))
+        const index = day?.sessions!.findIndex(({ activityType }) => activityType === 'RUN') ?? -1
+        if (index < 0) return
+        const segments = day!.sessions![index]!.segments!.map((one) => ({ ...one, distanceKm: whole(1, 9) }))
+        const edit = { date: day!.date, index, ...(chance(0.3) ? { restoreCoach: true } : { segments }) }
+        await call('PUT', `/ai/plan-skeletons/${id}/sessions`, edit)
+      },
+      async ease() {
+        await call('POST', '/ai/plan-adaptive/generate')
+        await call('POST', `/ai/plan-adaptive/${followed}/accept`)
+      },
+      async restore() {
+        await restoreDay(pick(dates))
+      },
+      async changePaces() {
+        const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+        const lactateThreshold = { ...(profile.lactateThreshold as object), pace: `4:${whole(10, 59)}` }
+        await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+      },
+      async changeRace() {
+        const race = { planRace: chance(0.7), targetRaceName: '城市十公里', distanceKm: 10 }
+        await call('PUT', '/ai/athlete-profile/races/mine', { ...race, targetRaceDate: pick(dates) })
+      },
+      async makePlan() {
+        const { length } = await versions()
+        const startDate = pick([today, shiftDateKey(mondayOf(today), 7)])
+        const wanted = { startDate, goal: 'BASE', goalWeeks: pick([4, 12]), weeklyTrainableDays: 4 }
+        expect(await call('POST', '/ai/plan-skeletons/jobs', wanted)).toMatchObject({ code: 200 })
+        await expect.poll(async () => (await versions()).length).toBe(length + 1)
+        await plan((await versions())[0]!.id, 'apply')
+      },
+      async apply() {
+        await plan(pick(await versions()).id, 'apply')
+      },
+      async putBeside() {
+        const id = pick([followed, ...(await others()).map((one) => one.id)])
+        await plan(id, 'propose')
+        const date = pick(dates)
+        const { data } = await plan(id, `confirm${pick(['', `?dateFrom=${date}&dateTo=${date}`])}`, {})
+        if (chance(0.3)) await plan(id, 'undo', { trainSetIds: data?.trainSetIds })
+      },
+      async remove() {
+        const other = pick(await others())
+        if (other) await call('DELETE', `/ai/generated-plans/${other.id}`)
+      },
+    }
+    const restoreDay = (date: DateKey) => call('POST', `/ai/plan-skeletons/${followed}/days/${date}/restore`)
+    const taken: string[] = []
+    const checkNames = async () => {
+      const names = (await named()).map(firstNameOf)
+      expect({ taken, names }).toEqual({ taken, names: [...new Set(names)] })
+    }
+    for (let left = 14; left; left--) {
+      const step = pick(Object.keys(steps))
+      taken.push(step)
+      await steps[step]!()
+      await checkNames()
+    }
+
+    for (const { id } of await others()) await call('DELETE', `/ai/generated-plans/${id}`)
+    await plan(followed, 'confirm', {})
+    await checkNames()
+    await plan(followed, 'apply')
+    for (const date of dates) await restoreDay(date)
+    const now = await named()
+    expect({ taken, sessions: now.map(inShort).sort() }).toEqual({ taken, sessions: before })
+    for (const session of now) expect(session.details).toMatchObject(words.get(firstNameOf(session)!)!)
+  },
+)

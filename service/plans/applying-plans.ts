@@ -1,30 +1,27 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { updatedSessionName } from '../../src/training/session/reps.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, replaceRecord, trainSetWithId } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import { worldPart, type World } from '../world.ts'
-import { changePlanDays, isRaceRun, isSame, planDayOn } from './plan-days.ts'
+import { changePlanDays, isRaceRun, isSame, planDayOn, weekOf } from './plan-days.ts'
 import {
   hasSessionsAhead,
+  missingIn,
   ownRaceTest,
-  rememberDetails,
   replaceableSessions,
   updatePlansFromCalendar,
 } from './calendar-days.ts'
-import { daysOf, markApplied, plansOf, takeSession, type SavedPlan } from './saved-plans.ts'
+import { daysOf, markApplied, placeInPlan, plansOf, takeSession, type SavedPlan } from './saved-plans.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
-import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
+import { toPlanSession } from '../runs/plan-sessions.ts'
+import { calendarDetails, keepWords, keyOf, sessionWithKey } from './versions.ts'
 
 /**
  * Puts a whole plan into the calendar, restores single days, and updates sessions that the runner edits in the plan.
  */
-
-export const weekOf = ({ plan }: SavedPlan, date: string) =>
-  plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
 
 /** The fields that the runner's races had before a plan added its own, by the race's id */
 const ownFields = worldPart('own-race-fields', () => new Map<number, readonly string[]>())
@@ -40,9 +37,10 @@ function ownRaceDetails(world: World, { id, details }: TrainSet): TrainSetDetail
  * If the calendar already has a race on that day, it becomes the plan's. What the runner has entered for their own race
  * stays.
  */
-export function writeSession(world: World, saved: SavedPlan, date: DateKey, details: TrainSetDetails) {
+export function writeSession(world: World, saved: SavedPlan, date: DateKey, session: PlanSession) {
   const diary = diaryOf(world, saved.userId)
-  const race = isRaceRun(toPlanSession(details))
+  const details = calendarDetails(saved, session)
+  const race = isRaceRun(session)
     ? diary.trainSets.find((one) => one.date === date && one.details?.raceGoalId)
     : undefined
   const own = race && ownRaceTest(world, saved.userId)(race) ? ownRaceDetails(world, race) : undefined
@@ -51,10 +49,9 @@ export function writeSession(world: World, saved: SavedPlan, date: DateKey, deta
   const written = race
     ? replaceRecord(diary.trainSets, race, { ...race, details: merged })
     : planSession(diary, { date, details })!
-  const owner = takeSession(world, saved, written)
-  rememberDetails(world, saved, [written])
-  /** `race` as it was, and the plan to which it belonged */
-  return { written, race, owner }
+  const placeBefore = takeSession(world, written.id, { saved, key: keyOf(saved, session) })
+  /** `race` as it was, and its place in the plan to which it belonged */
+  return { written, race, placeBefore }
 }
 
 /**
@@ -64,35 +61,22 @@ export function writeSession(world: World, saved: SavedPlan, date: DateKey, deta
 function sessionsToDo(
   world: World,
   saved: SavedPlan,
-  { date, sessions }: PlanDay,
+  day: PlanDay,
   plans: readonly SavedPlan[],
 ): PlanSession[] {
   const { trainSets } = diaryOf(world, saved.userId)
   const isElsewhere = trainSets.some(
-    (one) => saved.raceGoalId && one.details?.raceGoalId === saved.raceGoalId && one.date !== date,
+    (one) => saved.raceGoalId && one.details?.raceGoalId === saved.raceGoalId && one.date !== day.date,
   )
-  const toDo = sessions.filter((session) => !isElsewhere || !isRaceRun(session))
-  const done = trainSets.filter(
-    (one) =>
-      one.date === date &&
-      one.correspondingTrainResultId &&
-      plans.some(({ trainSetIds }) => trainSetIds.has(one.id)),
-  )
-  for (const one of done.map(({ details }) => toPlanSession(details!))) {
-    const same = toDo.includes(one) ? one : toDo.find(({ activityType }) => activityType === one.activityType)
+  const toDo = day.sessions.filter((session) => !isElsewhere || !isRaceRun(session))
+  for (const { id, date, details } of trainSets.filter((one) => one.correspondingTrainResultId)) {
+    const isOfPlans = date === day.date && plans.some(({ trainSetIds }) => trainSetIds.has(id))
+    const same =
+      toDo.find((session) => keyOf(saved, session) === saved.trainSetIds.get(id)) ??
+      (isOfPlans && toDo.find(({ activityType }) => activityType === toPlanSession(details!).activityType))
     if (same) toDo.splice(toDo.indexOf(same), 1)
   }
   return toDo
-}
-
-/** Sessions that were in the calendar before come back as they were there, at the plan's present paces. */
-function writeSessions(world: World, saved: SavedPlan, date: DateKey, sessions: readonly PlanSession[]) {
-  for (const session of sessions) {
-    const last = saved.lastDetails.get(session) ?? detailsOf(saved, weekOf(saved, date), session)
-    const before = toPlanSession(last)
-    const details = before === session ? last : refreshedDetails(saved, date, last, before, session)
-    writeSession(world, saved, date, details)
-  }
 }
 
 const unfinishedOf = (world: World, saved: SavedPlan) =>
@@ -113,18 +97,24 @@ function releaseRace(world: World, saved: SavedPlan) {
 const asEntered = ({ date, details }: TrainSet) =>
   JSON.stringify([date, details?.name, details?.description || null, treeDistanceKm(details?.trainTask)])
 
-/** The sessions that a plan has replaced, except those that the runner has entered again since */
+/** The sessions that a plan has replaced, except those that are there again or that the runner has entered again */
 function stillMissing(
   world: World,
   { userId, replaced }: SavedPlan,
   above: readonly SavedPlan[],
 ): readonly TrainSet[] {
-  const plans = plansOf(world, userId)
-  const isOwn = ({ id }: TrainSet) => !plans.some(({ trainSetIds }) => trainSetIds.has(id))
-  const own = [...diaryOf(world, userId).trainSets, ...above.flatMap((plan) => plan.replaced)].filter(isOwn)
-  const isThere = (session: TrainSet) =>
-    session.details?.name && own.some((other) => asEntered(other) === asEntered(session))
-  return replaced.filter((one) => !isOwn(one) || !isThere(one))
+  const there = [...diaryOf(world, userId).trainSets, ...above.flatMap((plan) => plan.replaced)]
+  const isOwn = ({ id }: TrainSet) => !placeInPlan(world, userId, id)
+  const own = new Set(there.filter((one) => one.details?.name && isOwn(one)).map(asEntered))
+  return missingIn(world, userId, there, replaced).filter((one) => !isOwn(one) || !own.has(asEntered(one)))
+}
+
+/** A session that a plan has replaced, with what was changed in its own plan since, and what the runner has written */
+function asItIsNow(world: World, userId: number, replaced: TrainSet): TrainSet {
+  const { saved, key } = placeInPlan(world, userId, replaced.id) ?? {}
+  if (!saved) return replaced
+  const session = sessionWithKey(saved, key!) ?? toPlanSession(replaced.details!)
+  return { ...replaced, details: calendarDetails(saved, session) }
 }
 
 /** Some sessions of a plan have returned to the calendar, so the runner follows it again, from `since` on if given. */
@@ -136,7 +126,8 @@ function followAgain(world: World, saved: SavedPlan, since: DateKey | undefined)
     ({ date, details }) => date === saved.plan.raceDate && details?.raceGoalId,
   )
   if (race && !plansOf(world, saved.userId).some(({ trainSetIds }) => trainSetIds.has(race.id)))
-    writeSessions(world, saved, race.date, planDayOn(saved.plan, race.date)?.sessions.filter(isRaceRun) ?? [])
+    for (const session of planDayOn(saved.plan, race.date)?.sessions.filter(isRaceRun) ?? [])
+      writeSession(world, saved, race.date, session)
 }
 
 /**
@@ -156,7 +147,8 @@ function returnReplaced(world: World, saved: SavedPlan) {
     const { id, date } = session
     const next = above.find((plan) => planDayOn(plan.plan, date) && !plan.trainSetIds.has(id))
     if (next) next.replaced.push(session)
-    else if (date > today || (date === today && !wasTrainedToday)) returned.push(session)
+    else if (date > today || (date === today && !wasTrainedToday))
+      returned.push(asItIsNow(world, userId, session))
   }
   diary.trainSets.push(...returned)
   const wasFollowed = [daysOf(saved)[0]!.date, saved.followedSince ?? ''].every((date) => date < today)
@@ -189,21 +181,22 @@ export function applyPlan(world: World, saved: SavedPlan) {
   const { userId, trainSetIds } = saved
   const today = todayOf(world, userId)
   const days = daysOf(saved)
+  saved.proposals.clear()
   const coming = days.filter(({ date }) => date >= today)
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
-  const wasReplaced = plans.flatMap((other) => other.replaced.filter(({ id }) => trainSetIds.has(id)))
   // If the plan is applied again, what it had replaced belongs below the plans that were applied since.
   forgetReplaced(world, saved)
   returnReplaced(world, saved)
   const others = plans.filter((other) => other.status === 'APPLIED' && hasSessionsAhead(world, other))
   const replaced = replaceableSessions(world, userId, coming)
   saved.replaced = replaced.filter(({ id }) => !trainSetIds.has(id))
-  rememberDetails(world, saved, [...replaced, ...wasReplaced])
   removeTrainSets(diary, replaced)
   // Days that were over before the plan was applied again stay as planned.
   for (const id of trainSetIds.keys()) if (!trainSetWithId(diary, id)) trainSetIds.delete(id)
-  for (const day of coming) writeSessions(world, saved, day.date, sessionsToDo(world, saved, day, plans))
+  for (const day of coming)
+    for (const session of sessionsToDo(world, saved, day, plans))
+      writeSession(world, saved, day.date, session)
   // A plan that has lost all its coming sessions can be applied again.
   for (const other of others.filter((one) => !hasSessionsAhead(world, one))) {
     releaseRace(world, other)
@@ -233,81 +226,57 @@ export function restoreDay(world: World, saved: SavedPlan, date: string): string
   if (!now || !first) return 'plan-day-not-in-multi-week-plan'
   if (now === first) return 'plan-day-not-adjusted'
   if (date < todayOf(world, userId)) return 'plan-day-in-past'
-  if (status === 'APPLIED') {
-    const diary = diaryOf(world, userId)
-    const isOwnRace = ownRaceTest(world, userId)
-    const replaced = unfinishedOf(world, saved).filter(
-      (one) => !isOwnRace(one) && (one.date === date || trainSetIds.get(one.id) === date),
-    )
-    const there = replaced.filter((one) => one.date === date).map(({ details }) => toPlanSession(details!))
-    const wanted = sessionsToDo(world, saved, first, [saved])
-    if (isSame(there, wanted)) return 'plan-day-not-restorable'
-    removeTrainSets(diary, replaced)
-    writeSessions(world, saved, date, wanted)
-    updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
-  } else
-    changePlanDays(saved, new Map([[date, first.sessions]]), {
-      source: 'RESTORE',
-      at: world.now().toISOString(),
-    })
+  const isOfDay = (key: string) => key.startsWith(date)
+  const isOwnRace = ownRaceTest(world, userId)
+  const replaced = unfinishedOf(world, saved).filter(
+    (one) => !isOwnRace(one) && (one.date === date || isOfDay(trainSetIds.get(one.id)!)),
+  )
+  if (status !== 'APPLIED' && !replaced.length) {
+    const sessionsOn = (day: PlanDay) =>
+      day === now ? first.sessions : day.sessions.filter((session) => !isOfDay(keyOf(saved, session)))
+    const change = { source: 'RESTORE', at: world.now().toISOString() } as const
+    changePlanDays(saved, new Map(daysOf(saved).map((day) => [day.date, sessionsOn(day)])), change)
+    return null
+  }
+  const there = replaced.filter((one) => one.date === date).map(({ details }) => toPlanSession(details!))
+  const wanted = sessionsToDo(world, saved, first, [saved])
+  if (isSame(there, wanted)) return 'plan-day-not-restorable'
+  removeTrainSets(diaryOf(world, userId), replaced)
+  for (const session of wanted) writeSession(world, saved, date, session)
+  updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
   return null
 }
 
 /**
- * A session's details after it has changed in the plan. What the runner has written in the calendar stays, and so does
- * 今天不练.
+ * After an edit in the plan, updates the session in the calendar unless it was done. Returns how many sessions and
+ * proposals were updated.
  */
-export function refreshedDetails(
-  saved: SavedPlan,
-  date: DateKey,
-  { name, description = null, trainTask, source, planSkipped }: TrainSetDetails,
-  before: PlanSession,
-  after: PlanSession,
-): TrainSetDetails {
-  const week = weekOf(saved, date)
-  const [byCoach, now] = [detailsOf(saved, week, before), detailsOf(saved, week, after)]
-  return {
-    ...now,
-    source,
-    planSkipped,
-    ...(name && name !== byCoach.name && { name: updatedSessionName(name, trainTask, now.trainTask) }),
-    ...(description !== byCoach.description && { description }),
-  }
-}
-
-/** After an edit in the plan, updates the session in the calendar unless it was done. Returns how many were updated. */
 export function refreshSession(
   world: World,
   saved: SavedPlan,
-  date: string,
   before: PlanSession,
   after: PlanSession,
 ): number {
-  const diary = diaryOf(world, saved.userId)
-  const own = unfinishedOf(world, saved).find(
-    (one) => one.date === date && toPlanSession(one.details!) === before,
-  )
-  if (own)
-    replaceRecord(diary.trainSets, own, {
-      ...own,
-      details: refreshedDetails(saved, date, own.details!, before, after),
-    })
-  return own ? 1 : 0
+  keepWords(saved, before, after)
+  const key = keyOf(saved, after)
+  const own = unfinishedOf(world, saved).find(({ id }) => saved.trainSetIds.get(id) === key)
+  const details = calendarDetails(saved, after)
+  if (own) replaceRecord(diaryOf(world, saved.userId).trainSets, own, { ...own, details })
+  return own || saved.proposals.has(key) ? 1 : 0
 }
 
 /** Where in its plan a calendar session is; null if it isn't from a plan, or was moved to a day outside it */
 export function planPositionOf(world: World, userId: number, trainSetId: number) {
-  const saved = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
-  const { trainSets } = diaryOf(world, userId)
-  const date = trainSets.find(({ id }) => id === trainSetId)?.date
+  const { saved } = placeInPlan(world, userId, trainSetId) ?? {}
+  const { date, details } = trainSetWithId(diaryOf(world, userId), trainSetId) ?? {}
   const day = saved && date ? planDayOn(saved.plan, date) : undefined
-  if (!saved || !date || !day) return null
-  const own = trainSets.filter((one) => one.date === date && saved.trainSetIds.has(one.id))
+  const index = day?.sessions.indexOf(toPlanSession(details!)) ?? -1
+  if (!saved || !date || index < 0) return null
   const { raceDate, raceProject, paceBandTable, raceModel } = saved.plan
   return {
     planId: saved.id,
     date,
-    index: own.findIndex(({ id }) => id === trainSetId),
+    index,
     day,
     week: weekOf(saved, date).week,
     raceDate,

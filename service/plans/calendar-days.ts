@@ -4,12 +4,14 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
-import { toPlanSession, withoutOwnNote } from '../runs/plan-sessions.ts'
+import { toPlanSession } from '../runs/plan-sessions.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
-import { updateFromCalendar, type PlanChangeOrigin } from './plan-days.ts'
-import { daysOf, planOn, plansOf, type SavedPlan } from './saved-plans.ts'
+import type { PlanDay } from '../plan-maker/records.ts'
+import { changePlanDays, type PlanChangeOrigin } from './plan-days.ts'
+import { daysOf, placeInPlan, planOn, plansOf, takeSession, type SavedPlan } from './saved-plans.ts'
+import { keyOf, remember } from './versions.ts'
 
 /** Changes the sessions of days in the calendar, and updates the plans to which they belong. */
 
@@ -138,34 +140,8 @@ export function hasSessionsAhead(world: World, { userId, trainSetIds }: SavedPla
 }
 
 /**
- * The days of a plan that are updated from the calendar: those whose sessions were put into it, and days of rest, to
- * which sessions may be moved. All others stay as planned, for instance those that were over when the plan was applied.
- * If only a part of the plan was confirmed, sessions removed from the calendar no longer count as put into it.
- */
-function daysInCalendar(
-  { status, trainSetIds, first }: SavedPlan,
-  trainSets: readonly TrainSet[],
-): DateKey[] {
-  const isWhole = status === 'APPLIED'
-  const standing = new Set(trainSets.map(({ id }) => id))
-  const written = new Set([...trainSetIds].flatMap(([id, date]) => (isWhole || standing.has(id) ? date : [])))
-  return daysOf({ plan: first })
-    .filter(({ date, isRestDay }) => written.has(date) || isRestDay)
-    .map(({ date }) => date)
-}
-
-/** Stores how the plan's sessions are in the calendar. The runner's own race is restored in another way. */
-export function rememberDetails(world: World, saved: SavedPlan, trainSets: readonly TrainSet[]) {
-  const isOwnRace = ownRaceTest(world, saved.userId)
-  for (const { details } of trainSets.filter((one) => saved.trainSetIds.has(one.id) && !isOwnRace(one))) {
-    const session = toPlanSession(details!)
-    for (const version of [session, withoutOwnNote(session)]) saved.lastDetails.set(version, details!)
-  }
-}
-
-/**
- * Updates the runner's plans from the calendar. Call it after their sessions there have changed. A plan that another one
- * has replaced stays as it was, so that it can be applied again.
+ * Updates the runner's plans from the calendar. Call it after their sessions there have changed. Sessions that were never
+ * put into it stay as planned. A plan that another one has replaced stays as it was, so that it can be applied again.
  */
 export function updatePlansFromCalendar(
   world: World,
@@ -173,11 +149,26 @@ export function updatePlansFromCalendar(
   { source, reason }: Pick<PlanChangeOrigin, 'source' | 'reason'> = { source: 'CALENDAR' },
 ) {
   const { trainSets } = diaryOf(world, userId)
+  const isOwnRace = ownRaceTest(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
   for (const saved of plansOf(world, userId)) {
-    if (!saved.trainSetIds.size || (saved.status !== 'APPLIED' && !hasSessionsAhead(world, saved))) continue
-    rememberDetails(world, saved, trainSets)
-    updateFromCalendar(saved, trainSets, daysInCalendar(saved, trainSets), change)
+    const { trainSetIds, status } = saved
+    if (!trainSetIds.size || (status !== 'APPLIED' && !hasSessionsAhead(world, saved))) continue
+    const own = trainSets.flatMap((one) => {
+      const key = trainSetIds.get(one.id)
+      return key ? { ...one, key, session: toPlanSession(one.details!) } : []
+    })
+    // The runner's own race is restored in another way.
+    for (const one of own)
+      remember(saved, one.session, { key: one.key, details: isOwnRace(one) ? undefined : one.details! })
+    // If only a part of the plan was confirmed, a session that is removed from the calendar stays in the plan.
+    const written = new Set(status === 'APPLIED' ? trainSetIds.values() : own.map(({ key }) => key))
+    const sessionsOn = ({ date, sessions }: PlanDay) =>
+      [
+        ...sessions.filter((session) => !written.has(keyOf(saved, session))),
+        ...own.flatMap((one) => (one.date === date ? one.session : [])),
+      ].sort((one, other) => (keyOf(saved, one) < keyOf(saved, other) ? -1 : 1))
+    changePlanDays(saved, new Map(daysOf(saved).map((day) => [day.date, sessionsOn(day)])), change)
   }
 }
 
@@ -209,13 +200,22 @@ export function changeDays(
   const inOrder = changes.flatMap(({ after }) => after)
   const placeOf = ({ details }: TrainSet) => (details ? inOrder.indexOf(details) : -1)
   diary.trainSets.sort((one, other) => placeOf(one) - placeOf(other))
+  const gone = replaced.filter(
+    ({ id, details }) =>
+      placeInPlan(world, userId, id) && created.every((session) => session.details !== details),
+  )
   for (const { id, date, details } of created) {
     const moved = replaced.find((session) => session.details === details)
+    // A new session takes the place of one that it replaces, so that only one of them can come back.
+    const at = gone.findIndex(
+      (one) => one.date === date && one.details!.activityType === details!.activityType,
+    )
+    const before = moved ?? gone.splice(at, at < 0 ? 0 : 1)[0]
+    const place = before && placeInPlan(world, userId, before.id)
+    const saved = planOn(world, userId, date)
     // A moved session stays in its plan, and the runner's own in none, or it would be deleted with the other plan.
-    const plan = moved
-      ? plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(moved.id))
-      : planOn(world, userId, date)
-    plan?.trainSetIds.set(id, date)
+    if (place) takeSession(world, id, place)
+    else if (saved && !moved) takeSession(world, id, { saved, key: `${date} ${id}` })
   }
   updatePlansFromCalendar(world, userId, change)
   return { created, replaced, before: exchanges.flatMap(({ open }) => open) }
@@ -249,6 +249,18 @@ export function areEmptiedDaysUntouched(
   )
 }
 
+/** Leaves out sessions of plans that are in `there` already, perhaps as another version. */
+export const missingIn = (
+  world: World,
+  userId: number,
+  there: readonly TrainSet[],
+  sessions: readonly TrainSet[],
+): TrainSet[] =>
+  sessions.filter((session) => {
+    const { saved, key } = placeInPlan(world, userId, session.id) ?? {}
+    return !saved || there.every(({ id }) => saved.trainSetIds.get(id) !== key)
+  })
+
 /** Undoes a change. Other sessions that were added since stay. */
 export function undoReplacement(
   world: World,
@@ -257,7 +269,7 @@ export function undoReplacement(
 ) {
   const diary = diaryOf(world, userId)
   removeTrainSets(diary, created)
-  diary.trainSets.push(...replaced)
+  diary.trainSets.push(...missingIn(world, userId, diary.trainSets, replaced))
   diary.trainSets.sort((one, other) => before.indexOf(one) - before.indexOf(other))
   updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
 }

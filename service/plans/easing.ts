@@ -15,7 +15,7 @@ import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { PACE_SHARES, pacedSegment, rangeOf, runOf } from '../plan-maker/runs.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
-import { weekOf } from './applying-plans.ts'
+import { weekOf } from './plan-days.ts'
 import { daysOf, type SavedPlan } from './saved-plans.ts'
 
 /** The sessions of a plan that are made easier or dropped, and the text that tells the runner */
@@ -66,7 +66,8 @@ function ownWords({ first }: SavedPlan, before: PlannedSession): TrainSetDetails
   const { source, name, description } = before.plan.details ?? {}
   if (source === 'AI') return {}
   const planned = daysOf({ plan: first }).flatMap(({ sessions }) => sessions)
-  const isOwn = planned.every(({ coachIntent, task }) => description !== (coachIntent ?? task?.focus))
+  const isOwn =
+    description && planned.every(({ coachIntent, task }) => description !== (coachIntent ?? task?.focus))
   const keepsName = name && !isHard(before) && !isLong(before) && !/\d/.test(name)
   return { ...(isOwn && { description }), ...(keepsName && { name }) }
 }

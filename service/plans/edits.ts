@@ -7,9 +7,9 @@ import type { World } from '../world.ts'
 import { refreshSession } from './applying-plans.ts'
 import { changePlanDays, planDayOn } from './plan-days.ts'
 import type { SavedPlan } from './saved-plans.ts'
+import { keyOf, sessionWithKey } from './versions.ts'
 import type { PlanSegment, PlanSession } from '../plan-maker/records.ts'
 import { runOf, workKmOf } from '../plan-maker/runs.ts'
-import { refreshProposal } from './proposals.ts'
 import { pacesOf, zonePacesOf } from './changed-week.ts'
 
 /** Changes a run in the plan as the runner has edited it, or restores the coach's version. */
@@ -93,10 +93,11 @@ export function editSession(
   if (date < todayOf(world, saved.userId)) return 'plan-day-in-past'
   if (session.activityType !== 'RUN' || session.purpose === '比赛') return 'plan-session-not-editable'
   const isRestored = change.restoreCoach === true
-  const after = isRestored ? planDayOn(saved.first, date)?.sessions[index] : edited(session, change, saved)
+  const after = isRestored
+    ? sessionWithKey(saved, keyOf(saved, session), saved.first)
+    : edited(session, change, saved)
   if (!after) return isRestored ? 'plan-session-not-found' : 'plan-session-invalid'
-  const refreshed =
-    refreshSession(world, saved, date, session, after) + refreshProposal(world, saved, date, index, after)
+  const refreshed = refreshSession(world, saved, session, after)
   changePlanDays(saved, new Map([[date, day.sessions.map((one, at) => (at === index ? after : one))]]), {
     source: isRestored ? 'RESTORE' : 'SELF',
     at: world.now().toISOString(),

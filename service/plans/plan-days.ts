@@ -1,8 +1,6 @@
-import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { SavedPlan } from './saved-plans.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
-import { toPlanSession, withCalendarDetails } from '../runs/plan-sessions.ts'
 import { recalculatedWeek } from './changed-week.ts'
 
 /** A plan records how its days were changed: what was planned before and after, the source, and the reason. */
@@ -20,6 +18,9 @@ export const isRaceRun = ({ purpose }: PlanSession) => purpose === '比赛'
 
 export const planDayOn = ({ weeks }: SavedPlan['plan'], date: DateKey): PlanDay | undefined =>
   weeks.flatMap(({ days }) => days).find((day) => day.date === date)
+
+export const weekOf = ({ plan }: Pick<SavedPlan, 'plan'>, date: DateKey) =>
+  plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
 
 /** Edits in the plan and restored sessions don't mark the day as adjusted. Edited sessions have a mark of their own. */
 function dayAfter(
@@ -56,8 +57,8 @@ export function changePlanDays(
     reason,
     days: days.map(({ before, after }) => ({
       date: after.date,
-      before: { sessions: before.sessions.map(withCalendarDetails) },
-      after: { sessions: after.sessions.map(withCalendarDetails) },
+      before: { sessions: before.sessions },
+      after: { sessions: after.sessions },
     })),
   }
   const weeks = plan.weeks.map((week, index) => {
@@ -67,17 +68,4 @@ export function changePlanDays(
   })
   saved.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }
   return true
-}
-
-/** Updates the plan's days from its sessions in the calendar. */
-export const updateFromCalendar = (
-  saved: SavedPlan,
-  trainSets: readonly TrainSet[],
-  dates: readonly DateKey[],
-  change: PlanChangeOrigin,
-) => {
-  const own = trainSets.filter(({ id }) => saved.trainSetIds.has(id))
-  const sessionsOn = (day: DateKey) =>
-    own.flatMap(({ date, details }) => (date === day && details ? [toPlanSession(details)] : []))
-  return changePlanDays(saved, new Map(dates.map((date) => [date, sessionsOn(date)])), change)
 }

@@ -2,11 +2,11 @@ import type { TrainSet } from '../../src/lib/api/records.ts'
 import { todayOf } from '../people.ts'
 import { profileOf, storeProfile, type StoredGoal } from '../profile/athlete-profile.ts'
 import { updateRacesInCalendar } from '../profile/races.ts'
-import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
+import { toPlanSession } from '../runs/plan-sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import type { World } from '../world.ts'
-import { weekOf, writeSession } from './applying-plans.ts'
+import { writeSession } from './applying-plans.ts'
 import { changePlanDays, isRaceRun, planDayOn } from './plan-days.ts'
 import { ownRaceTest, unfinishedTrainSets, updatePlansFromCalendar } from './calendar-days.ts'
 import { planOn, plansOf, type SavedPlan } from './saved-plans.ts'
@@ -22,7 +22,7 @@ function joinRaces(world: World, saved: SavedPlan, race: TrainSet) {
   if (!planned) return
   removeTrainSets(diary, [planned])
   saved.trainSetIds.delete(planned.id)
-  writeSession(world, saved, planned.date, planned.details!)
+  writeSession(world, saved, planned.date, toPlanSession(planned.details!))
 }
 
 /** Once the race has moved or was cancelled, a plan that isn't in the calendar yet has none on the old day, either. */
@@ -41,7 +41,7 @@ function replaceRace(world: World, saved: SavedPlan, { date, details }: TrainSet
   saved.raceGoalId = details!.raceGoalId
   if (planOn(world, saved.userId, date) !== saved) return
   for (const session of planDayOn(saved.first, date)!.sessions.filter(isRaceRun))
-    writeSession(world, saved, date, detailsOf(saved, weekOf(saved, date), session))
+    writeSession(world, saved, date, session)
 }
 
 /** Call it after a plan was made. Plans whose race day is over stay as they were. */

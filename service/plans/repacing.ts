@@ -8,13 +8,12 @@ import { paceLimitsText } from '../plan-maker/texts.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
 import { todayOf } from '../people.ts'
 import { thresholdOf } from '../profile/threshold.ts'
-import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
+import { toPlanSession } from '../runs/plan-sessions.ts'
 import { diaryOf, replaceRecord } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { weekOf } from './applying-plans.ts'
 import { unfinishedTrainSets } from './calendar-days.ts'
 import { daysOf, plansOf, type SavedPlan } from './saved-plans.ts'
-import { proposalsOf, refreshProposal } from './proposals.ts'
+import { calendarDetails, keepWords } from './versions.ts'
 
 /** After the runner's threshold has changed, the coach's sessions from today on stay the same, but get new paces. */
 
@@ -103,19 +102,19 @@ function repace(world: World, saved: SavedPlan, now: MadePlan, today: DateKey) {
   })
   const { threshold, racePace, madeFrom } = now
   const [first, plan] = [planNow(saved.first), planNow(saved.plan)]
+  const ahead = [...daysOf({ plan: saved.first }), ...daysOf(saved)].filter(({ date }) => date >= today)
   Object.assign(saved, { first, plan, threshold, racePace, madeFrom })
-  saved.lastDetails = new Map(
-    [...saved.lastDetails].map(([session, details]) => [repaced(session), details] as const),
-  )
 
-  for (const { generatedPlanId, date, ordinal, planSession } of proposalsOf(world, saved.userId))
-    if (generatedPlanId === saved.id && planSession && repaced(planSession) !== planSession)
-      refreshProposal(world, saved, date, ordinal, repaced(planSession))
+  const versionNow = (session: PlanSession) => {
+    if (!saved.versions.has(repaced(session))) keepWords(saved, session, repaced(session))
+    return repaced(session)
+  }
+  for (const { sessions } of ahead) sessions.forEach(versionNow)
   const trainSetNow = (trainSet: TrainSet): TrainSet => {
-    const { id, date, details } = trainSet
-    const session = details && saved.trainSetIds.has(id) ? toPlanSession(details) : null
-    if (!session || repaced(session) === session) return trainSet
-    const { planCoach, paceRange, trainTask } = detailsOf(saved, weekOf(saved, date), repaced(session))
+    const { id, details } = trainSet
+    const session = saved.trainSetIds.has(id) && toPlanSession(details!)
+    if (!session || versionNow(session) === session) return trainSet
+    const { planCoach, paceRange, trainTask } = calendarDetails(saved, versionNow(session))
     return { ...trainSet, details: { ...details, planCoach, paceRange, trainTask } }
   }
   const diary = diaryOf(world, saved.userId)

@@ -5,11 +5,13 @@ import { people, todayOf, type SampleName } from '../people.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { updateFromCalendar } from './plan-days.ts'
+import { changePlanDays } from './plan-days.ts'
 import type { Confirmation } from './proposals.ts'
+import type { SessionVersion } from './versions.ts'
 import type { MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest, PlanSession } from '../plan-maker/records.ts'
 import { earlierPlans } from '../runs/earlier-plans.ts'
+import { toPlanSession } from '../runs/plan-sessions.ts'
 
 /** The plans that runners have requested. Another request for the same weeks adds a new version beside the first. */
 
@@ -21,13 +23,14 @@ export interface SavedPlan extends MadePlan {
   request: PlanRequest
   /** The plan as it was made, but with current paces; `plan` also has all later changes. */
   first: MadePlan['plan']
+  versions: Map<PlanSession, SessionVersion>
   /**
-   * The ids of its sessions that were put into the calendar, each with its day at that time. A session belongs to one
-   * plan at most; `takeSession` sees to that.
+   * The ids of its sessions that were put into the calendar, each with its key. A session belongs to one plan at most;
+   * `takeSession` sees to that.
    */
-  trainSetIds: Map<number, DateKey>
-  /** How its sessions were last in the calendar, so that they come back with the runner's name and 今天不练 */
-  lastDetails: Map<PlanSession, TrainSetDetails>
+  trainSetIds: Map<number, string>
+  /** The keys of the sessions that wait for the runner's confirmation, each with the proposal's id */
+  proposals: Map<string, number>
   /** The runner's own race to which the plan leads, even if it has moved since */
   raceGoalId?: TrainSetDetails['raceGoalId']
   /** Plans can be applied over each other. The last one has the highest number, a plan that was never applied has 0. */
@@ -60,8 +63,13 @@ const toSavedPlan = (
   status: 'DRAFT',
   request,
   first: made.plan,
+  versions: new Map(
+    daysOf(made).flatMap(({ date, sessions }) =>
+      sessions.map((session, place) => [session, { key: `${date} ${place}` }] as const),
+    ),
+  ),
   trainSetIds: new Map(),
-  lastDetails: new Map(),
+  proposals: new Map(),
   layer: 0,
   replaced: [],
   confirmations: [],
@@ -86,13 +94,18 @@ function samplePlansOf(world: World, userId: number): SavedPlan[] {
     if (index < samples.length - 1) return saved
     const dates = daysOf(saved).map(({ date }) => date)
     const own = planned.filter(({ date }) => dates.includes(date))
-    for (const { id, date } of own) saved.trainSetIds.set(id, date)
+    for (const { id, date, details } of own) {
+      const session = toPlanSession(details!)
+      const { key } = saved.versions.get(session) ?? { key: `${date} ${id}` }
+      saved.versions.set(session, { key })
+      saved.trainSetIds.set(id, key)
+    }
     // Records where the calendar differs from the plan, for instance by a race or a moved session.
-    const isOver = (date: DateKey) => date < today
-    for (const date of dates.filter(isOver))
-      updateFromCalendar(saved, own, [date], { source: 'CALENDAR', at: `${date}T00:00:00.000Z` })
-    const coming = dates.filter((date) => !isOver(date))
-    updateFromCalendar(saved, own, coming, { source: 'CALENDAR', at: `${monday}T00:00:00.000Z` })
+    for (const day of dates) {
+      const sessions = own.flatMap(({ date, details }) => (date === day ? toPlanSession(details!) : []))
+      const at = `${day < today ? day : monday}T00:00:00.000Z`
+      changePlanDays(saved, new Map([[day, sessions]]), { source: 'CALENDAR', at })
+    }
     return saved
   })
 }
@@ -124,15 +137,22 @@ export function markApplied(world: World, saved: SavedPlan) {
   saved.followedSince = todayOf(world, saved.userId)
 }
 
-/** Makes a session of the calendar the plan's. Returns the plan to which it belonged before. */
-export function takeSession(
-  world: World,
-  saved: SavedPlan,
-  { id, date }: Pick<TrainSet, 'id' | 'date'>,
-): SavedPlan | undefined {
-  const before = plansOf(world, saved.userId).find(({ trainSetIds }) => trainSetIds.has(id))
-  before?.trainSetIds.delete(id)
-  saved.trainSetIds.set(id, date)
+/** The plan to which a session in the calendar belongs, and its key there */
+export interface PlanPlace {
+  saved: SavedPlan
+  key: string
+}
+
+export function placeInPlan(world: World, userId: number, trainSetId: number): PlanPlace | undefined {
+  const saved = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
+  return saved && { saved, key: saved.trainSetIds.get(trainSetId)! }
+}
+
+/** Gives a session in the calendar this place. Returns the one that it had before. */
+export function takeSession(world: World, trainSetId: number, { saved, key }: PlanPlace) {
+  const before = placeInPlan(world, saved.userId, trainSetId)
+  before?.saved.trainSetIds.delete(trainSetId)
+  saved.trainSetIds.set(trainSetId, key)
   return before
 }
 

@@ -40,11 +40,7 @@ const routes: Routes = (api) => {
 
   api.post(`${one}/apply`, async (c) => {
     const draft = draftIn(c)
-    if (!draft)
-      return withOpenPlan((_, saved) => {
-        withdrawPlanProposals(c.get('world'), saved)
-        return applyPlan(c.get('world'), saved)
-      })(c)
+    if (!draft) return withOpenPlan((_, saved) => applyPlan(c.get('world'), saved))(c)
     if (!canDecideDraft(c.get('world'), userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     const choices = JSON.parse((await c.req.text()) || '{}')
@@ -97,9 +93,7 @@ const routes: Routes = (api) => {
   api.delete(
     one,
     withPlan((c, saved) => {
-      const world = c.get('world')
-      withdrawPlanProposals(world, saved)
-      deletePlan(world, saved)
+      deletePlan(c.get('world'), saved)
       return ok(c)
     }),
   )

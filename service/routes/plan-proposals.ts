@@ -7,7 +7,7 @@ import {
   changeProposal,
   confirmProposals,
   proposalsOf,
-  withdrawProposals,
+  withdrawProposal,
   type Proposal,
 } from '../plans/proposals.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -40,7 +40,10 @@ const routes: Routes = (api) => {
   )
   api.delete(
     one,
-    withProposal((c, proposal) => ok(c, { deleted: withdrawProposals(c.get('world'), [proposal]) })),
+    withProposal((c, proposal) => {
+      withdrawProposal(planWithId(c.get('world'), userIdOf(c), proposal.generatedPlanId)!, proposal)
+      return ok(c, { deleted: 1 })
+    }),
   )
   api.patch(
     one,

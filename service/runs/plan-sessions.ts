@@ -190,49 +190,29 @@ export const detailsOf = (
     0,
   )
 
-/** The coach's version of each session to which the runner has written a note */
-const withoutNotes = new WeakMap<PlanSession, PlanSession>()
-export const withoutOwnNote = (session: PlanSession) => withoutNotes.get(session) ?? session
-
 const workoutText = ({ activityType, conditioningKind = null, trainTask, planCoach }: TrainSetDetails) =>
   JSON.stringify([activityType, conditioningKind, trainTask, planCoach])
 
 /**
- * A session as the runner has sent it. If they only changed its words, the plan keeps the session's paces and drills, and
- * shows their note. Their name stays in the calendar, because the plan's `purpose` says what kind of session it is.
+ * A session as the runner has sent it. If they only changed its words, it stays the same session for the plan, with its
+ * paces, its drills and the coach's reasons.
  */
-export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails {
-  if (!stored?.planCoach || workoutText(sent) !== workoutText(stored)) return sent
-  const origin = origins.get(stored.planCoach)
-  if (!origin || !sent.description || sent.description === stored.description)
-    return { ...sent, planCoach: stored.planCoach }
-  const planCoach = { ...stored.planCoach }
-  const noted = { ...origin, coachIntent: sent.description }
-  withoutNotes.set(noted, withoutOwnNote(origin))
-  origins.set(planCoach, noted)
-  return { ...sent, planCoach }
-}
+export const withSameNotes = (sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails =>
+  stored?.planCoach && workoutText(sent) === workoutText(stored)
+    ? { ...sent, planCoach: stored.planCoach }
+    : sent
 
 const read = new WeakMap<TrainSetDetails, PlanSession>()
-const forms = new WeakMap<PlanSession, TrainSetDetails>()
 
 /** A calendar session in the form of a plan's session; always the same object for the same details */
 export function toPlanSession(details: TrainSetDetails): PlanSession {
-  let planned = origins.get(details.planCoach ?? details) ?? read.get(details)
-  if (!planned) {
-    const session = buildSessionDisplay(details)
-    // The display has the same fields with looser types. As in a plan, the distance includes the jogs.
-    planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
-    const isByCoach = Object.keys(details.planCoach ?? {}).length > 0
-    if (isByCoach && planned.segments) planned.segments = withoutLastJogs(planned.segments)
-    read.set(details, planned)
-  }
-  forms.set(planned, details)
+  const known = origins.get(details.planCoach ?? details) ?? read.get(details)
+  if (known) return known
+  const session = buildSessionDisplay(details)
+  // The display has the same fields with looser types. As in a plan, the distance includes the jogs.
+  const planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
+  const isByCoach = Object.keys(details.planCoach ?? {}).length > 0
+  if (isByCoach && planned.segments) planned.segments = withoutLastJogs(planned.segments)
+  read.set(details, planned)
   return planned
 }
-
-/** The calendar's details for which `toPlanSession` last returned this session */
-export const calendarDetailsOf = (planned: PlanSession): TrainSetDetails | undefined => forms.get(planned)
-
-/** Adds the fields that only the calendar has, if the session came from there */
-export const withCalendarDetails = (planned: PlanSession) => ({ ...calendarDetailsOf(planned), ...planned })
