@@ -11,9 +11,13 @@ const HINT = '//# allFunctionsCalledOnLoad\n'
  * they load before the first paint, which would have to share the processor.
  */
 export function compiledEarly(): Plugin {
+  let root = ''
   return {
     name: 'strivon-compiled-early',
     apply: 'build',
+    configResolved(config) {
+      root = config.root
+    },
     generateBundle: {
       // Vite itself adds a first line to some files, and does so late.
       order: 'post',
@@ -26,7 +30,8 @@ export function compiledEarly(): Plugin {
           first.add(fileName)
           script.imports.forEach(addWithImports)
         }
-        const start = scripts.find((script) => script.facadeModuleId?.endsWith('/index.html'))
+        // The questionnaires have an `index.html`, too, and the order of the files varies.
+        const start = scripts.find((script) => script.facadeModuleId === `${root}/index.html`)
         if (start) addWithImports(start.fileName)
         for (const script of scripts) if (!first.has(script.fileName)) script.code = HINT + script.code
       },
