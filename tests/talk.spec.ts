@@ -108,7 +108,11 @@ test('if a firewall refuses a message that waited for a network, a notice leads 
   const path = '/team/501/discussion/attachments*'
   await page.request.post('/api/sample/refuse', { data: { path, status: 403, body: '<html>' } })
   await context.setOffline(false)
-  await page.getByRole('button', { name: '去看看' }).click()
+  const notice = page.getByRole('button', { name: '去看看' })
+  await expect(notice).toBeVisible()
+  // At the next start, it is there again for a runner who has missed it.
+  await page.reload()
+  await notice.click()
   await expect(message.getByRole('button', { name: '不发了' })).toBeVisible()
   await page.request.post('/api/sample/behave')
   await message.getByRole('button', { name: '重试' }).click()

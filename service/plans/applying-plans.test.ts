@@ -91,15 +91,19 @@ test('the plan’s page and the calendar have the same sessions, whichever of th
   await edit({ restoreCoach: true })
   expect([await now(), await dayOf(hard.date)]).toEqual([hard.details!.name, before])
 
-  // A move in the calendar
+  // A move in the calendar. Either day can be restored.
   const to = shiftDateKey(hard.date, 1)
-  const moved: TrainSet = { ...(await calendar()).find(({ id }) => id === hard.id)!, date: to }
-  await call('PUT', `/schedule/trainset/${hard.id}`, moved)
-  expect(await dayOf(to)).toMatchObject({ adjustment: { source: 'CALENDAR' } })
   const restore = (date: DateKey) => call('POST', `/ai/plan-skeletons/${followed}/days/${date}/restore`)
-  expect(await restore(hard.date)).toMatchObject({ code: 200 })
-  expect(await restore(hard.date)).toMatchObject({ msg: 'plan-day-not-adjusted' })
-  expect([await dayOf(hard.date), (await dayOf(to)).adjustment]).toEqual([before, undefined])
+  for (const restored of [hard.date, to]) {
+    const session = (await calendar()).find(
+      ({ date, details }) => date === hard.date && details?.planKeySession,
+    )!
+    await call('PUT', `/schedule/trainset/${session.id}`, { ...session, date: to })
+    expect(await dayOf(to)).toMatchObject({ adjustment: { source: 'CALENDAR' } })
+    expect(await restore(restored)).toMatchObject({ code: 200 })
+    expect(await restore(restored)).toMatchObject({ msg: 'plan-day-not-adjusted' })
+    expect([await dayOf(hard.date), (await dayOf(to)).adjustment]).toEqual([before, undefined])
+  }
 })
 
 test('a week’s distance is the sum of its runs, in the plan and in the calendar', async () => {
@@ -434,7 +438,9 @@ test('the runner’s own race belongs to one plan at a time, stays in place if i
   const moved = (await calendar()).find(({ date }) => date === dayBefore)!
   await call('PUT', `/schedule/trainset/${moved.id}`, { ...moved, date: raceDate })
   expect(await raceNow()).toHaveLength(2)
-  for (const date of [raceDate, dayBefore]) expect(await restore(date)).toMatchObject({ code: 200 })
+  expect(await restore(raceDate)).toMatchObject({ code: 200 })
+  // The session that was moved to the race's day is back on its own.
+  expect(await restore(dayBefore)).toMatchObject({ msg: 'plan-day-not-adjusted' })
   expect(await raceNow()).toEqual([[race!.id, raceDate, '西湖半马']])
 
   // Once the race is postponed, its old day can't be restored.
@@ -475,6 +481,12 @@ test('the coach’s new week replaces all that the plan has on its days but the 
     call<GeneratedPlanRecord>(method, `/ai/generated-plans/${id}${path}`)
   const fresh = [...sessions.map(({ date }) => `${date} 新课`), `${sunday} 城市十公里`]
   await answer('POST', '/apply')
+  expect((await week()).sort()).toEqual(fresh)
+
+  // Nothing changes if another plan is tried and deleted.
+  const [, other] = (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
+  await call('POST', `/ai/generated-plans/${other!.id}/apply`)
+  await call('DELETE', `/ai/generated-plans/${other!.id}`)
   expect((await week()).sort()).toEqual(fresh)
 
   const { data: added } = await call<TrainSet>('POST', '/schedule/trainset', {

@@ -17,7 +17,7 @@ import {
 import { daysOf, markApplied, placeInPlan, plansOf, takeSession, type SavedPlan } from './saved-plans.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { toPlanSession } from '../runs/plan-sessions.ts'
-import { calendarDetails, keepWords, keyOf, sessionWithKey } from './versions.ts'
+import { calendarDetails, dayOfKey, keepWords, keyOf, sessionWithKey } from './versions.ts'
 
 /**
  * Puts a whole plan into the calendar, restores single days, and updates sessions that the runner edits in the plan.
@@ -113,8 +113,9 @@ function stillMissing(
 function asItIsNow(world: World, userId: number, replaced: TrainSet): TrainSet {
   const { saved, key } = placeInPlan(world, userId, replaced.id) ?? {}
   if (!saved) return replaced
-  const session = sessionWithKey(saved, key!) ?? toPlanSession(replaced.details!)
-  return { ...replaced, details: calendarDetails(saved, session) }
+  const details = calendarDetails(saved, sessionWithKey(saved, key!) ?? toPlanSession(replaced.details!))
+  // Only an unchanged record can still be undone.
+  return details === replaced.details ? replaced : { ...replaced, details }
 }
 
 /** Some sessions of a plan have returned to the calendar, so the runner follows it again, from `since` on if given. */
@@ -222,26 +223,35 @@ export function applyPlan(world: World, saved: SavedPlan) {
  */
 export function restoreDay(world: World, saved: SavedPlan, date: string): string | null {
   const { userId, status, trainSetIds } = saved
+  const today = todayOf(world, userId)
   const [now, first] = [planDayOn(saved.plan, date), planDayOn(saved.first, date)]
   if (!now || !first) return 'plan-day-not-in-multi-week-plan'
   if (now === first) return 'plan-day-not-adjusted'
-  if (date < todayOf(world, userId)) return 'plan-day-in-past'
-  const isOfDay = (key: string) => key.startsWith(date)
+  if (date < today) return 'plan-day-in-past'
+  const diary = diaryOf(world, userId)
   const isOwnRace = ownRaceTest(world, userId)
-  const replaced = unfinishedOf(world, saved).filter(
-    (one) => !isOwnRace(one) && (one.date === date || isOfDay(trainSetIds.get(one.id)!)),
+  const own = unfinishedOf(world, saved).filter((one) => !isOwnRace(one))
+  const firstDayOf = ({ id }: TrainSet) => dayOfKey(trainSetIds.get(id)!)
+  const ofDay = own.filter((one) => firstDayOf(one) === date)
+  /** Sessions that were moved to this day return to theirs, unless that is over. */
+  const guests = own.filter(
+    (one) => one.date === date && firstDayOf(one) !== date && firstDayOf(one) >= today,
   )
-  if (status !== 'APPLIED' && !replaced.length) {
+  if (status !== 'APPLIED' && !ofDay.length && !guests.length) {
+    const isOf = (day: PlanDay) => (session: PlanSession) => dayOfKey(keyOf(saved, session)) === day.date
     const sessionsOn = (day: PlanDay) =>
-      day === now ? first.sessions : day.sessions.filter((session) => !isOfDay(keyOf(saved, session)))
+      day === now
+        ? first.sessions
+        : [...day.sessions.filter((session) => !isOf(now)(session)), ...now.sessions.filter(isOf(day))]
     const change = { source: 'RESTORE', at: world.now().toISOString() } as const
     changePlanDays(saved, new Map(daysOf(saved).map((day) => [day.date, sessionsOn(day)])), change)
     return null
   }
-  const there = replaced.filter((one) => one.date === date).map(({ details }) => toPlanSession(details!))
+  const there = ofDay.filter((one) => one.date === date).map(({ details }) => toPlanSession(details!))
   const wanted = sessionsToDo(world, saved, first, [saved])
-  if (isSame(there, wanted)) return 'plan-day-not-restorable'
-  removeTrainSets(diaryOf(world, userId), replaced)
+  if (!guests.length && isSame(there, wanted)) return 'plan-day-not-restorable'
+  removeTrainSets(diary, ofDay)
+  for (const one of guests) replaceRecord(diary.trainSets, one, { ...one, date: firstDayOf(one) })
   for (const session of wanted) writeSession(world, saved, date, session)
   updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
   return null

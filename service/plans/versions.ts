@@ -1,4 +1,5 @@
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import { updatedSessionName } from '../../src/training/session/reps.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
 import { detailsOf } from '../runs/plan-sessions.ts'
@@ -18,8 +19,10 @@ export interface SessionVersion {
 export const keyOf = ({ versions }: Pick<SavedPlan, 'versions'>, session: PlanSession): string =>
   versions.get(session)!.key
 
+export const dayOfKey = (key: string): DateKey => key.slice(0, 10)
+
 const detailsByCoach = (saved: SavedPlan, session: PlanSession) =>
-  detailsOf(saved, weekOf(saved, keyOf(saved, session).slice(0, 10)), session)
+  detailsOf(saved, weekOf(saved, dayOfKey(keyOf(saved, session))), session)
 
 /** The session for the calendar: as it was last there, or else as the coach planned it */
 export const calendarDetails = (saved: SavedPlan, session: PlanSession): TrainSetDetails =>

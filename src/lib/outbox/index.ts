@@ -10,6 +10,7 @@ import { isInconclusive, isUnanswered, mayArriveLater, mayHaveArrived } from '..
 import { useReturnToPage } from '../returning'
 import { runnerId } from '../session'
 import { toast } from '../toast'
+import { whenIdle } from '../when-idle'
 import {
   dropEntry,
   outboxEntries,
@@ -197,12 +198,26 @@ function endRefused(
   if (endsRefused) dropEntry(id, runner)
   else writeEntry({ ...entry, problem }, runner)
   if (attended.has(id)) attended.set(id, problem)
-  const isSeen = attended.has(id) || [...lists].some((shows) => shows(id))
-  if (isSeen || runnerId.value !== runner) return
+  if (runnerId.value === runner) showRefusal({ failed, placeOf }, { id, payload, problem })
+}
+
+function showRefusal(
+  { failed, placeOf }: Pick<OutboxDelivery<unknown>, 'failed' | 'placeOf'>,
+  { id, payload, problem }: Pick<OutboxEntry, 'id' | 'payload' | 'problem'>,
+) {
+  if (attended.has(id) || [...lists].some((shows) => shows(id))) return
   const description = problem === failed ? undefined : problem
   const place = placeOf?.(payload)
   const action = place && { label: '去看看', onClick: place.open }
   toast.error(failed, { id: place?.id, description, duration: 10_000, action })
+}
+
+/** At the next start, a notice leads again to what still waits for the runner: they may have missed the first one. */
+async function showRefusalsAgain(kind: OutboxKind<never>) {
+  const refused = outboxEntries.value.filter((entry) => entry.kind === kind.name && entry.problem)
+  if (!refused.length) return
+  const delivery = (await kind.load()) as OutboxDelivery<unknown>
+  if (delivery.placeOf) for (const entry of refused) showRefusal(delivery, entry)
 }
 
 // ---- Held entries ----
@@ -232,6 +247,7 @@ export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
   const { isOnline } = useAppViewport()
   const goOn = () => kinds.forEach((kind) => void deliver(kind))
   watch([isOnline, runnerId], goOn, { immediate: true })
+  whenIdle(() => kinds.forEach((kind) => void showRefusalsAgain(kind).catch(() => {})))
   useReturnToPage(goOn)
   useEventListener(document, 'visibilitychange', () => document.hidden && void sendHeld())
   useEventListener(window, 'pagehide', () => void sendHeld())
