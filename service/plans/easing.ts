@@ -69,7 +69,7 @@ function ownWords({ first }: SavedPlan, before: PlannedSession): TrainSetDetails
   const isOwn =
     description && planned.every(({ coachIntent, task }) => description !== (coachIntent ?? task?.focus))
   const keepsName = name && !isHard(before) && !isLong(before) && !/\d/.test(name)
-  return { ...(isOwn && { description }), ...(keepsName && { name }) }
+  return { source: null, ...(isOwn && { description }), ...(keepsName && { name }) }
 }
 
 /** The easier session for the calendar, at the plan's paces; empty if it is dropped */
