@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { GeneratedPlanRecord, PlanProposal, PlanVersion } from '../../src/lib/api/generated-plans.ts'
 import { parsePlanSkeleton, type PlanDay, type PlanWeek } from '../../src/lib/api/plan-skeleton.ts'
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
-import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
+import type { ScheduleData, TrainResultItem, TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { withFewerRepeats } from '../../src/editing/moving/fewer-repeats.ts'
@@ -279,6 +279,35 @@ test.each([
   },
 )
 
+test('today’s finished session is found in its plan after new paces', async () => {
+  const { call, today, hard, slowDown } = await begin()
+  await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, date: today })
+  const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }
+  const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
+  await call('PUT', '/schedule/', { soloTrainSetId: hard.id, trainResultsIds: [entry.trainResult.id] })
+  await slowDown()
+  const position = await call('GET', `/ai/plan-skeletons/calendar-session/${hard.id}`)
+  expect(position.data).toMatchObject({ date: today })
+})
+
+test('the coach’s sentence stays among his reasons if the runner changes the workout', async () => {
+  const { call, calendar, today } = await begin()
+  const run = (await calendar(shiftDateKey(today, 1))).find(({ details }) => details?.name === '有氧跑')!
+  const { description } = run.details!
+  const change = (more: object) => {
+    const details = { ...run.details, source: null, trainTask: runOver(5), ...more }
+    return call('PUT', `/schedule/trainset/${run.id}`, { ...run, details })
+  }
+  for (const more of [{}, { description: '带水' }]) {
+    await change(more)
+    const { data } = await call<{ index: number; day: PlanDay }>(
+      'GET',
+      `/ai/plan-skeletons/calendar-session/${run.id}`,
+    )
+    expect(data.day.sessions![data.index]!.coachIntent).toBe(description)
+  }
+})
+
 test('a new threshold changes the paces of future sessions, and nothing else', async () => {
   const { calendar, daysOf, weeksOf, today, slowDown } = await begin()
   /** What the coach has written about hard sessions that are over */
@@ -310,6 +339,7 @@ test('applying another version of the plan replaces all future sessions but the 
   const { call, today, followed, other, versions, calendar, daysOf, hard } = await begin()
   const free = (await daysOf()).find(({ date, isRestDay }) => isRestDay && date > today)!
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, date: free.date })
+  await call('POST', '/schedule/trainset', { date: free.date, details: { name: '陪朋友跑' } })
   const before = await calendar()
   const race = before.find(({ details }) => details?.raceGoalId)!
   const answer = await call<{ createdTrainSets: object[]; skipped: object[] }>(
@@ -332,6 +362,39 @@ test('applying another version of the plan replaces all future sessions but the 
   expect(await call('POST', `/ai/generated-plans/${followed}/apply`)).toMatchObject({
     msg: 'generated-plan-not-draft',
   })
+  await call('DELETE', `/ai/generated-plans/${other}`)
+  expect(namesOf(await calendar())).toEqual(namesOf(before))
+})
+
+test.each([
+  ['all of today’s sessions are back after an own run in the morning', false, ['晚上和小李跑', '长跑 带水']],
+  ['the run that it had replaced isn’t back if its own was done', true, ['晚上和小李跑']],
+])('once a plan that was tried is deleted, %s', async (_, isOfTriedPlan, expected) => {
+  const { call, today, other, calendar } = await begin()
+  const add = async (name: string) =>
+    (await call<TrainSet>('POST', '/schedule/trainset', { date: today, details: { name } })).data
+  const moveRunToToday = async (words = {}) => {
+    const run = (await calendar(shiftDateKey(today, 1))).find(
+      (one) => one.details!.planWeek && one.details!.activityType === 'RUN' && !isPlannedRace(one),
+    )!
+    const moved = { ...run, date: today, details: { ...run.details, ...words } }
+    return (await call<TrainSet>('PUT', `/schedule/trainset/${run.id}`, moved)).data
+  }
+  const finish = async ({ id }: TrainSet) => {
+    const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }
+    const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
+    await call('PUT', '/schedule/', { soloTrainSetId: id, trainResultsIds: [entry.trainResult.id] })
+  }
+  await add('晚上和小李跑')
+  await moveRunToToday({ name: '长跑', description: '带水' })
+  if (!isOfTriedPlan) await finish(await add('晨跑'))
+  await call('POST', `/ai/generated-plans/${other}/apply`)
+  if (isOfTriedPlan) await finish(await moveRunToToday())
+  await call('DELETE', `/ai/generated-plans/${other}`)
+  const words = (await calendar(today, today)).map(({ details }) =>
+    [details!.name, details!.description].filter(Boolean).join(' '),
+  )
+  expect(words.filter((text) => /^(晚上|长跑)/.test(text)).sort()).toEqual(expected)
 })
 
 test.each<[string, ('second' | 'third')[]]>([
@@ -571,6 +634,37 @@ test('proposed days are only added to the calendar once the runner confirms them
   expect(await waiting()).toEqual([])
 })
 
+test('while a plan is confirmed bit by bit, a session that was changed or deleted in the calendar neither adds others nor waits again', async () => {
+  const { call, other, calendar, daysOf } = await begin()
+  const answer = (path: string) =>
+    call<{ trainSetIds: number[] }>('POST', `/ai/generated-plans/${other}/${path}`, {})
+  const waiting = async () =>
+    (await call<PlanProposal[]>('GET', `/ai/plan-proposals?generatedPlanId=${other}`)).data
+  await answer('propose')
+  const all = await waiting()
+  const run = all.find(({ id, date }) => all.some((one) => one.date === date && one.id > id))!
+  const { date } = run
+  const waitingThen = async () => (await waiting()).filter((one) => one.date === date).length
+  const inPlan = async () => (await daysOf(other)).find((day) => day.date === date)!.sessions!.length
+  const { data } = await call<{ trainSetIds: number[] }>('POST', `/ai/plan-proposals/${run.id}/confirm`)
+  const confirmed = async () => (await calendar(date, date)).find(({ id }) => data.trainSetIds.includes(id))!
+  const sessionsThen = (await calendar(date, date)).length
+
+  const session = await confirmed()
+  const details = { ...session.details, trainTask: runOver(3) }
+  await call('PUT', `/schedule/trainset/${session.id}`, { ...session, details })
+  await call('POST', `/ai/plan-skeletons/${other}/days/${date}/restore`)
+  expect([await waitingThen(), (await calendar(date, date)).length]).toEqual([1, sessionsThen])
+
+  await call('DELETE', `/ai/generated-plans/${other}/proposals`)
+  await answer('propose')
+  const [restored] = (await calendar(date, date)).filter(({ id }) => id > session.id)
+  await call('DELETE', `/schedule/trainset/${restored!.id}`)
+  expect([await waitingThen(), await inPlan()]).toEqual([1, 2])
+  await answer('confirm')
+  expect([await waitingThen(), await inPlan()]).toEqual([0, 1])
+})
+
 type Begun = Awaited<ReturnType<typeof begin>>
 
 async function acceptEasierDays({ call, followed, dayOf, hard }: Begun) {
@@ -715,16 +809,26 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     const before = (await named()).map(inShort).sort()
 
     let lastWritten = 0x5000
+    const writeAbout = async (own: TrainSetDetails, workout = {}) => {
+      const { data: waiting } = await call<PlanProposal[]>('GET', '/ai/plan-proposals')
+      const all = [...(await named()), ...waiting.filter(firstNameOf)]
+      // Only a note that is there can be deleted.
+      const session = pick(own.description === null ? all.filter(({ details }) => details!.description) : all)
+      if (!session) return
+      Object.assign(words.get(firstNameOf(session)!)!, own)
+      await write(session, { ...own, ...workout })
+    }
     const steps: Record<string, () => Promise<unknown>> = {
       async writeWords() {
-        const { data: waiting } = await call<PlanProposal[]>('GET', '/ai/plan-proposals')
-        const session = pick([...(await named()), ...waiting.filter(firstNameOf)])
-        const first = session && firstNameOf(session)
-        if (!first) return
         const text = String.fromCodePoint(lastWritten++)
-        const more = pick([{ name: `和${text}` }, { description: `带${text}` }, { planSkipped: true }])
-        Object.assign(words.get(first)!, more)
-        await write(session, more)
+        await writeAbout(pick([{ name: `和${text}` }, { description: `带${text}` }, { planSkipped: true }]))
+      },
+      async deleteNote() {
+        await writeAbout({ description: null })
+      },
+      async shortenWithNote() {
+        const description = `带${String.fromCodePoint(lastWritten++)}`
+        await writeAbout({ description }, { trainTask: runOver(whole(1, 9)) })
       },
       async move() {
         const session = pick(await named())

@@ -17,7 +17,7 @@ import {
 import { daysOf, markApplied, placeInPlan, plansOf, takeSession, type SavedPlan } from './saved-plans.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { toPlanSession } from '../runs/plan-sessions.ts'
-import { calendarDetails, dayOfKey, keepWords, keyOf, sessionWithKey } from './versions.ts'
+import { addVersion, calendarDetails, dayOfKey, keyOf, sessionWithKey } from './versions.ts'
 
 /**
  * Puts a whole plan into the calendar, restores single days, and updates sessions that the runner edits in the plan.
@@ -136,24 +136,29 @@ function followAgain(world: World, saved: SavedPlan, since: DateKey | undefined)
  * If a plan that was applied later has their day, they wait until that one is deleted, too.
  */
 function returnReplaced(world: World, saved: SavedPlan) {
-  const { userId, layer, replaced } = saved
+  const { userId, layer, replaced, trainSetIds } = saved
   if (!replaced.length) return
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
   const above = plans.filter((plan) => plan.layer > layer).sort((one, other) => one.layer - other.layer)
   const today = todayOf(world, userId)
-  const wasTrainedToday = diary.trainSets.some((one) => one.date === today && one.correspondingTrainResultId)
+  const sportOf = ({ details }: TrainSet) => toPlanSession(details!).activityType
+  const doneToday = diary.trainSets
+    .filter((one) => one.date === today && one.correspondingTrainResultId && trainSetIds.has(one.id))
+    .map(sportOf)
+  /** Today's session of the deleted plan was done in place of this one. */
+  const isDone = (one: TrainSet) =>
+    one.date === today && doneToday.includes(sportOf(one)) && placeInPlan(world, userId, one.id)
   const returned: TrainSet[] = []
   for (const session of stillMissing(world, saved, above)) {
     const { id, date } = session
     const next = above.find((plan) => planDayOn(plan.plan, date) && !plan.trainSetIds.has(id))
     if (next) next.replaced.push(session)
-    else if (date > today || (date === today && !wasTrainedToday))
-      returned.push(asItIsNow(world, userId, session))
+    else if (date >= today && !isDone(session)) returned.push(asItIsNow(world, userId, session))
   }
   diary.trainSets.push(...returned)
   const wasFollowed = [daysOf(saved)[0]!.date, saved.followedSince ?? ''].every((date) => date < today)
-  const next = wasTrainedToday ? shiftDateKey(today, 1) : today
+  const next = doneToday.length ? shiftDateKey(today, 1) : today
   for (const plan of plans.filter((one) => one.layer && returned.some(({ id }) => one.trainSetIds.has(id))))
     followAgain(world, plan, wasFollowed ? next : undefined)
   updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
@@ -178,6 +183,23 @@ export function deletePlan(world: World, saved: SavedPlan) {
   returnReplaced(world, saved)
 }
 
+/**
+ * The runner's own sessions on the plan's days that were replaced since the plan was last applied. They no longer return
+ * if one of the later plans is deleted.
+ */
+function takeOwnReplaced(world: World, { userId, plan, layer }: SavedPlan): TrainSet[] {
+  const today = todayOf(world, userId)
+  const isOwn = ({ id, date }: TrainSet) =>
+    date >= today && planDayOn(plan, date) && !placeInPlan(world, userId, id)
+  return plansOf(world, userId)
+    .filter((other) => layer && other.layer > layer)
+    .flatMap((other) => {
+      const own = other.replaced.filter(isOwn)
+      other.replaced = other.replaced.filter((one) => !own.includes(one))
+      return own
+    })
+}
+
 export function applyPlan(world: World, saved: SavedPlan) {
   const { userId, trainSetIds } = saved
   const today = todayOf(world, userId)
@@ -186,6 +208,7 @@ export function applyPlan(world: World, saved: SavedPlan) {
   const coming = days.filter(({ date }) => date >= today)
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
+  const own = takeOwnReplaced(world, saved)
   // If the plan is applied again, what it had replaced belongs below the plans that were applied since.
   forgetReplaced(world, saved)
   returnReplaced(world, saved)
@@ -198,6 +221,7 @@ export function applyPlan(world: World, saved: SavedPlan) {
   for (const day of coming)
     for (const session of sessionsToDo(world, saved, day, plans))
       writeSession(world, saved, day.date, session)
+  diary.trainSets.push(...own)
   // A plan that has lost all its coming sessions can be applied again.
   for (const other of others.filter((one) => !hasSessionsAhead(world, one))) {
     releaseRace(world, other)
@@ -248,7 +272,11 @@ export function restoreDay(world: World, saved: SavedPlan, date: string): string
     return null
   }
   const there = ofDay.filter((one) => one.date === date).map(({ details }) => toPlanSession(details!))
-  const wanted = sessionsToDo(world, saved, first, [saved])
+  // While a plan is confirmed week by week, its other sessions still wait.
+  const written = new Set(trainSetIds.values())
+  const wanted = sessionsToDo(world, saved, first, [saved]).filter(
+    (session) => status === 'APPLIED' || written.has(keyOf(saved, session)),
+  )
   if (!guests.length && isSame(there, wanted)) return 'plan-day-not-restorable'
   removeTrainSets(diary, ofDay)
   for (const one of guests) replaceRecord(diary.trainSets, one, { ...one, date: firstDayOf(one) })
@@ -267,7 +295,7 @@ export function refreshSession(
   before: PlanSession,
   after: PlanSession,
 ): number {
-  keepWords(saved, before, after)
+  addVersion(saved, before, after)
   const key = keyOf(saved, after)
   const own = unfinishedOf(world, saved).find(({ id }) => saved.trainSetIds.get(id) === key)
   const details = calendarDetails(saved, after)
@@ -277,10 +305,10 @@ export function refreshSession(
 
 /** Where in its plan a calendar session is; null if it isn't from a plan, or was moved to a day outside it */
 export function planPositionOf(world: World, userId: number, trainSetId: number) {
-  const { saved } = placeInPlan(world, userId, trainSetId) ?? {}
-  const { date, details } = trainSetWithId(diaryOf(world, userId), trainSetId) ?? {}
+  const { saved, key } = placeInPlan(world, userId, trainSetId) ?? {}
+  const { date } = trainSetWithId(diaryOf(world, userId), trainSetId) ?? {}
   const day = saved && date ? planDayOn(saved.plan, date) : undefined
-  const index = day?.sessions.indexOf(toPlanSession(details!)) ?? -1
+  const index = day?.sessions.findIndex((session) => keyOf(saved!, session) === key) ?? -1
   if (!saved || !date || index < 0) return null
   const { raceDate, raceProject, paceBandTable, raceModel } = saved.plan
   return {

@@ -11,7 +11,7 @@ import type { World } from '../world.ts'
 import type { PlanDay } from '../plan-maker/records.ts'
 import { changePlanDays, type PlanChangeOrigin } from './plan-days.ts'
 import { daysOf, placeInPlan, planOn, plansOf, takeSession, type SavedPlan } from './saved-plans.ts'
-import { keyOf, remember } from './versions.ts'
+import { keyOf, writeWords } from './versions.ts'
 
 /** Changes the sessions of days in the calendar, and updates the plans to which they belong. */
 
@@ -139,6 +139,13 @@ export function hasSessionsAhead(world: World, { userId, trainSetIds }: SavedPla
   )
 }
 
+/** Call it after the runner has changed a session in the calendar, so that its first version has the same words. */
+export function keepWords(world: World, userId: number, before: TrainSet, after: TrainSet) {
+  const place = placeInPlan(world, userId, after.id)
+  if (place && !ownRaceTest(world, userId)(after))
+    writeWords(place.saved, place.key, before.details!, after.details!)
+}
+
 /**
  * Updates the runner's plans from the calendar. Call it after their sessions there have changed. Sessions that were never
  * put into it stay as planned. A plan that another one has replaced stays as it was, so that it can be applied again.
@@ -160,7 +167,7 @@ export function updatePlansFromCalendar(
     })
     // The runner's own race is restored in another way.
     for (const one of own)
-      remember(saved, one.session, { key: one.key, details: isOwnRace(one) ? undefined : one.details! })
+      saved.versions.set(one.session, { key: one.key, details: isOwnRace(one) ? undefined : one.details! })
     // If only a part of the plan was confirmed, a session that is removed from the calendar stays in the plan.
     const written = new Set(status === 'APPLIED' ? trainSetIds.values() : own.map(({ key }) => key))
     const sessionsOn = ({ date, sessions }: PlanDay) =>

@@ -16,7 +16,7 @@ import { dayText, shortNumber } from '../figures/words.ts'
 import { PACE_SHARES, pacedSegment, rangeOf, runOf } from '../plan-maker/runs.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { weekOf } from './plan-days.ts'
-import { daysOf, type SavedPlan } from './saved-plans.ts'
+import type { SavedPlan } from './saved-plans.ts'
 
 /** The sessions of a plan that are made easier or dropped, and the text that tells the runner */
 
@@ -62,12 +62,12 @@ function intentOf(glance: Glance, { date, race }: EasedSession): string {
  * The runner's own description stays, and so does their name for the session, unless it contains a number, 长距离 or
  * 长跑, or the session was hard. If they only changed something else, the description is still the coach's.
  */
-function ownWords({ first }: SavedPlan, before: PlannedSession): TrainSetDetails {
-  const { source, name, description } = before.plan.details ?? {}
+function ownWords(before: PlannedSession): TrainSetDetails {
+  const details = before.plan.details!
+  const { source, name, description } = details
   if (source === 'AI') return {}
-  const planned = daysOf({ plan: first }).flatMap(({ sessions }) => sessions)
-  const isOwn =
-    description && planned.every(({ coachIntent, task }) => description !== (coachIntent ?? task?.focus))
+  const { coachIntent, task } = toPlanSession(details)
+  const isOwn = description && description !== (coachIntent ?? task?.focus)
   const keepsName = name && !isHard(before) && !isLong(before) && !/\d/.test(name)
   return { source: null, ...(isOwn && { description }), ...(keepsName && { name }) }
 }
@@ -84,7 +84,7 @@ export function easierDetails(saved: SavedPlan, glance: Glance, eased: EasedSess
     slot: toPlanSession(before.plan.details!).slot,
     coachIntent: intentOf(glance, eased),
   })
-  return [{ ...detailsOf(saved, weekOf(saved, date), run), ...ownWords(saved, before) }]
+  return [{ ...detailsOf(saved, weekOf(saved, date), run), ...ownWords(before) }]
 }
 
 // ---- In words ----

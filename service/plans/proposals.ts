@@ -5,11 +5,16 @@ import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { writeSession } from './applying-plans.ts'
 import { changePlanDays, planDayOn } from './plan-days.ts'
-import { isUnchangedSince, undoReplacement, type CalendarReplacement } from './calendar-days.ts'
+import {
+  isUnchangedSince,
+  undoReplacement,
+  updatePlansFromCalendar,
+  type CalendarReplacement,
+} from './calendar-days.ts'
 import { daysOf, markApplied, plansOf, takeSession, type PlanPlace, type SavedPlan } from './saved-plans.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
 import { toPlanSession, withSameNotes } from '../runs/plan-sessions.ts'
-import { calendarDetails, keyOf, remember } from './versions.ts'
+import { calendarDetails, keyOf, writeWords } from './versions.ts'
 
 /** Sessions of a plan that the runner hasn't confirmed yet */
 
@@ -55,7 +60,10 @@ export function proposePlanSessions(world: World, saved: SavedPlan): number {
   const today = todayOf(world, saved.userId)
   const coming = daysOf(saved).flatMap(({ date, sessions }) => (date < today ? [] : sessions))
   saved.proposals = new Map(coming.map((session) => [keyOf(saved, session), nextId(world).id++]))
-  return daysIn(proposalsOfPlan(world, saved))
+  const proposals = proposalsOfPlan(world, saved)
+  // Those that are in the calendar already don't wait again once they are deleted there.
+  saved.proposals = new Map(proposals.map(({ planSession, id }) => [keyOf(saved, planSession), id]))
+  return daysIn(proposals)
 }
 
 export interface Confirmation extends CalendarReplacement {
@@ -80,8 +88,11 @@ export function confirmProposals(world: World, saved: SavedPlan, proposals: read
   if (proposals.length) saved.confirmations = [...saved.confirmations, confirmation]
   // The plan counts as applied once a confirmation leaves no proposal for today or later.
   const today = todayOf(world, saved.userId)
-  if (proposals.length && !proposalsOfPlan(world, saved).some(({ date }) => date >= today))
+  if (proposals.length && !proposalsOfPlan(world, saved).some(({ date }) => date >= today)) {
     markApplied(world, saved)
+    // From now on, a session that the runner has deleted is gone from the plan, too.
+    updatePlansFromCalendar(world, saved.userId)
+  }
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }
 }
 
@@ -143,7 +154,8 @@ export function changeProposal(
   const details = withSameNotes(sent, stored)
   const after = toPlanSession(details)
   const key = keyOf(saved, before)
-  remember(saved, after, { key, details })
+  writeWords(saved, key, stored, details)
+  saved.versions.set(after, { key, details })
   const sessions = planDayOn(saved.plan, date)!.sessions.map((one) =>
     keyOf(saved, one) === key ? after : one,
   )

@@ -13,7 +13,7 @@ import { diaryOf, replaceRecord } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { unfinishedTrainSets } from './calendar-days.ts'
 import { daysOf, plansOf, type SavedPlan } from './saved-plans.ts'
-import { calendarDetails, keepWords } from './versions.ts'
+import { addVersion, calendarDetails } from './versions.ts'
 
 /** After the runner's threshold has changed, the coach's sessions from today on stay the same, but get new paces. */
 
@@ -106,7 +106,7 @@ function repace(world: World, saved: SavedPlan, now: MadePlan, today: DateKey) {
   Object.assign(saved, { first, plan, threshold, racePace, madeFrom })
 
   const versionNow = (session: PlanSession) => {
-    if (!saved.versions.has(repaced(session))) keepWords(saved, session, repaced(session))
+    addVersion(saved, session, repaced(session))
     return repaced(session)
   }
   for (const { sessions } of ahead) sessions.forEach(versionNow)

@@ -2,15 +2,17 @@ import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { updatedSessionName } from '../../src/training/session/reps.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
-import { detailsOf } from '../runs/plan-sessions.ts'
+import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { weekOf } from './plan-days.ts'
 import { daysOf, type SavedPlan } from './saved-plans.ts'
 
 /**
- * Edits, new paces and changes in the calendar make new versions of a planned session. All of them have its key: the day
- * and place for which it was first planned, such as `2027-01-15 0`. The calendar has each key of a plan once at most.
+ * Edits, new paces and changes in the calendar make new versions of a planned session, each with its words. What the
+ * runner writes later goes to the version that the plan has now, and to the first, to which 恢复原版 leads. All have the
+ * same key, the day and place for which the session was first planned: the calendar has it once at most.
  */
 export interface SessionVersion {
+  /** Such as `2027-01-15 0` */
   key: string
   /** How this version was last in the calendar, with the runner's name and note, and 今天不练 */
   details?: TrainSetDetails
@@ -34,26 +36,36 @@ export const sessionWithKey = (saved: SavedPlan, key: string, plan = saved.plan)
     .flatMap(({ sessions }) => sessions)
     .find((session) => keyOf(saved, session) === key)
 
-/** Stores how a version is in the calendar. If only its words have changed, the first version gets them, too. */
-export function remember(saved: SavedPlan, session: PlanSession, { key, details }: SessionVersion) {
-  const last = saved.versions.get(session)?.details
-  saved.versions.set(session, { key, details })
-  const first = last && last !== details && sessionWithKey(saved, key, saved.first)
-  if (first && first !== session) keepWords(saved, session, first)
-}
+/** What runners write about a session; `source` is "AI" until they do. */
+const WORDS = ['source', 'name', 'description', 'planSkipped', 'scheduledTime', 'location'] as const
 
-/** Passes on what the runner has written about a session, and 今天不练, to the version that replaces it. */
-export function keepWords(saved: SavedPlan, before: PlanSession, after: PlanSession) {
-  const { versions } = saved
-  if (!versions.has(after)) versions.set(after, { key: keyOf(saved, before) })
-  const { name, description = null, trainTask, source, planSkipped } = calendarDetails(saved, before)
-  const [byCoach, now] = [detailsByCoach(saved, before), calendarDetails(saved, after)]
+/** Copies the words in which `after` differs from `before` to another version of the session. */
+function passWords(saved: SavedPlan, version: PlanSession, before: TrainSetDetails, after: TrainSetDetails) {
+  const now = calendarDetails(saved, version)
+  const isChanged = (word: (typeof WORDS)[number]) => (before[word] ?? null) !== (after[word] ?? null)
   const details = {
     ...now,
-    source,
-    planSkipped,
-    ...(name && name !== byCoach.name && { name: updatedSessionName(name, trainTask, now.trainTask) }),
-    ...(description !== byCoach.description && { description }),
+    ...Object.fromEntries(WORDS.filter(isChanged).map((word) => [word, after[word]])),
   }
-  versions.set(after, { key: keyOf(saved, before), details })
+  // A session always has a name: without the runner's, the coach's. Its numbers follow the workout.
+  if (isChanged('name'))
+    details.name = after.name
+      ? updatedSessionName(after.name, after.trainTask, now.trainTask)
+      : detailsByCoach(saved, version).name
+  saved.versions.set(version, { key: keyOf(saved, version), details })
+}
+
+/** Passes what the runner has written in a save to the first version, to which 恢复原版 leads. */
+export function writeWords(saved: SavedPlan, key: string, before: TrainSetDetails, after: TrainSetDetails) {
+  const first = sessionWithKey(saved, key, saved.first)
+  // A name that is saved together with another workout may only describe that one, such as 轻松跑 4 公里.
+  const isSameWorkout = toPlanSession(before) === toPlanSession(after)
+  if (first) passWords(saved, first, isSameWorkout ? before : { ...before, name: after.name }, after)
+}
+
+/** Adds a version with other segments or paces, and with the runner's words. */
+export function addVersion(saved: SavedPlan, before: PlanSession, after: PlanSession) {
+  if (saved.versions.has(after)) return
+  saved.versions.set(after, { key: keyOf(saved, before) })
+  passWords(saved, after, detailsByCoach(saved, before), calendarDetails(saved, before))
 }

@@ -3,7 +3,7 @@ import type { TrainResult } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { people, todayOf } from '../people.ts'
-import { updatePlansFromCalendar } from '../plans/calendar-days.ts'
+import { keepWords, updatePlansFromCalendar } from '../plans/calendar-days.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { unpublishShare } from '../shares.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
@@ -73,10 +73,13 @@ const planned: Routes = (api) => {
 
   api.put('/schedule/trainset/:id{[0-9]+}', async (c) => {
     const body = await c.req.json()
-    const today = todayOf(c.get('world'), userIdOf(c))
-    const changed = changeSession(ownDiary(c), Number(c.req.param('id')), body, today)
+    const [world, diary, id] = [c.get('world'), ownDiary(c), Number(c.req.param('id'))]
+    const stored = trainSetWithId(diary, id)
+    const changed = changeSession(diary, id, body, todayOf(world, diary.userId))
     if (changed === 'trainset-not-found') return fail(c, 404, changed)
-    return typeof changed === 'string' ? refuse(c, changed) : ok(c, changed)
+    if (typeof changed === 'string') return refuse(c, changed)
+    keepWords(world, diary.userId, stored!, changed)
+    return ok(c, changed)
   })
 
   api.delete('/schedule/trainset/:id{[0-9]+}', (c) => {

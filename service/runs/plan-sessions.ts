@@ -109,7 +109,10 @@ function nameOf({ purpose, segments = [] }: PlanSession): string {
 const known = <T extends object>(fields: T) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 
-/** The plan's session for each `planCoach` object; a workout that is edited in the calendar gets a new object. */
+/**
+ * The plan's session for each `planCoach` object, or for the details of a session without one. A workout that is edited
+ * in the calendar gets a new object.
+ */
 const origins = new WeakMap<object, PlanSession>()
 
 /** The session's place in the plan, and the coach's notes on it */
@@ -197,22 +200,25 @@ const workoutText = ({ activityType, conditioningKind = null, trainTask, planCoa
  * A session as the runner has sent it. If they only changed its words, it stays the same session for the plan, with its
  * paces, its drills and the coach's reasons.
  */
-export const withSameNotes = (sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails =>
-  stored?.planCoach && workoutText(sent) === workoutText(stored)
-    ? { ...sent, planCoach: stored.planCoach }
-    : sent
-
-const read = new WeakMap<TrainSetDetails, PlanSession>()
+export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails {
+  if (!stored?.planCoach) return sent
+  if (workoutText(sent) === workoutText(stored)) return { ...sent, planCoach: stored.planCoach }
+  // The notes lack the coach's sentence, so it would look like the runner's own.
+  const { coachIntent, task } = toPlanSession(stored)
+  toPlanSession(sent).coachIntent = coachIntent ?? task?.focus
+  return sent
+}
 
 /** A calendar session in the form of a plan's session; always the same object for the same details */
 export function toPlanSession(details: TrainSetDetails): PlanSession {
-  const known = origins.get(details.planCoach ?? details) ?? read.get(details)
+  const origin = details.planCoach ?? details
+  const known = origins.get(origin)
   if (known) return known
   const session = buildSessionDisplay(details)
   // The display has the same fields with looser types. As in a plan, the distance includes the jogs.
   const planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
   const isByCoach = Object.keys(details.planCoach ?? {}).length > 0
   if (isByCoach && planned.segments) planned.segments = withoutLastJogs(planned.segments)
-  read.set(details, planned)
+  origins.set(origin, planned)
   return planned
 }
