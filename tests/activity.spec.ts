@@ -119,7 +119,9 @@ test('a trail run of many hours fits a small phone with the largest text', async
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
-test('a health recording from a watch can’t be shared', async ({ page }) => {
+test('a health recording from a watch can neither be shared nor analysed from its chart', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/records')
   const { id } = await latestRun(page, 'runner', /跑/)
   // No sample activity is a health recording.
@@ -132,6 +134,10 @@ test('a health recording from a watch can’t be shared', async ({ page }) => {
   await page.getByRole('button', { name: '更多操作' }).click()
   await expect(page.getByRole('menuitem', { name: '重命名' })).toBeVisible()
   await expect(page.getByRole('menuitem', { name: '分享' })).toHaveCount(0)
+  await page.keyboard.press('Escape')
+  await page.locator('[data-block=charts]').scrollIntoViewIfNeeded()
+  await expect(page.getByRole('button', { name: '放大查看图表' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '分析', exact: true })).toHaveCount(0)
 })
 
 test('an unsaved note on a chart stays while the runner moves the cursor, presses Escape and turns the tablet', async ({

@@ -158,7 +158,6 @@ const DONE: Record<string, Done> = {
   getChatMemberTrainingDetail: '已查看这次训练的分段',
   spawnDeepAnalysis: '已深入分析',
   spawnTeamDeepAnalysis: '已深入分析',
-  analyzeTeamMemberTraining: '已统计训练',
   listTeamInjuries: '已查队里伤病',
   getTeamMemberInjuries: '已查成员伤病',
   queryCorosData: ({ record }) => (record.status === 'catalog' ? '已查高驰可读数据' : '已读取高驰数据'),
