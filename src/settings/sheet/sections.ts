@@ -11,6 +11,10 @@ export const SECTIONS = {
     icon: Footprints,
   },
   notify: { label: '通知', summary: '系统通知、打开 App 时弹出什么', icon: Bell },
-  privacy: { label: '隐私', summary: '谁能看到、AI 数据处理、导出我的数据、协议', icon: ShieldCheck },
+  privacy: {
+    label: '隐私',
+    summary: '谁能看到、屏蔽、AI\u00A0数据处理、导出我的数据、协议',
+    icon: ShieldCheck,
+  },
 }
 export type SectionKey = keyof typeof SECTIONS

@@ -86,6 +86,9 @@ export function withHeartRatePreview(
   }
 }
 
+export const appliedText = ({ lapsUpdated, laps }: Pick<HeartRateDraft, 'lapsUpdated' | 'laps'>) =>
+  `已修正，${lapsUpdated && laps.length ? '均值、峰值与圈表' : '均值与峰值'}已更新，可在训练页撤销`
+
 export function reasonText(windows: readonly CorrectionWindow[]): string {
   const [only, another] = windows
   const { heartRate, stepRate, referenceHeartRate } = only ?? {}
