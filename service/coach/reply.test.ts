@@ -19,6 +19,24 @@ const questions = [
 
 afterEach(() => void vi.useRealTimers())
 
+test('an injured runner isn’t told that the eased runs are planned, and can ease those that are sent to the watch', () => {
+  // A Thursday; 长距离 28 公里 on Sunday is eased to 17.
+  vi.setSystemTime('2027-01-07T08:30+08:00')
+  const ask = (...talk: string[]) => talk.map(startConversation(createWorld(), 'runner')).at(-1)!
+  const asked = ['今天练什么', '明天练什么', '这周跑得怎么样', '周日的间歇换成骑车', '讲讲这节课的安排思路']
+  expect(
+    asked.map((question) => ask(question)).filter((answer) => /排的是|排在|课表上还剩/.test(answer)),
+  ).toEqual([])
+  expect(ask('明天练什么', '那下周呢')).toMatch(/^下周练 /)
+
+  for (const question of ['今天的课发到手表', '周日的课发到手表', '把这周的课发到手表']) {
+    const answer = ask(question)
+    expect(answer).toContain('跟课表上一样')
+    const [, hint] = /「(.+?)」/.exec(answer)!
+    expect(ask(question, hint!)).toContain('changeMyPlan')
+  }
+})
+
 test('with 停练, the coach moves no run to tomorrow, but removes one', () => {
   // A Friday
   vi.setSystemTime('2027-01-15T08:30:00+08:00')

@@ -4,6 +4,7 @@ import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { plannedSession, type PlannedSession } from '../../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
 import { adjustedSession, isLong } from '../../figures/adjusting.ts'
+import { bodySituations } from '../../figures/body.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { adjustedOn, isHard, isOfTeam, plannedAhead, sessionText, unfinishedOn } from '../../figures/plan.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
@@ -80,7 +81,8 @@ export function dayFigures(glance: Glance) {
   if (!day || another) return {}
   const name = dayText(day, today)
   const session = adjustedOn(glance, day).map(sessionText).join('、')
-  const planned = session && `${name}现在排的是${session}`
+  // An injured runner trains less than the calendar says.
+  const planned = session && `${name}${bodySituations.injured(glance) ? '练' : '现在排的是'}${session}`
   if (day === plannedAhead(glance).find((due) => due.day > today)?.day) return { planned }
   return session ? { name, session, planned } : { free: name }
 }

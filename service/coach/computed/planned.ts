@@ -72,7 +72,9 @@ function daysAnswer(glance: Glance, { name, from }: Period, dues: readonly Dated
   if (!dues.length) return [`${name}没有排课。`, '[做：说一句「帮我排一周」]，我按你有空的日子来排。']
   const km = sumOf(dues.map(({ session }) => session.km))
   const count = `${dues.length}堂课`
-  const planned = `排了${km ? kmText(km) : count}`
+  // An injured runner trains less than the calendar says.
+  const isLess = bodySituations.injured(glance) && !limitSituations.stopped(glance)
+  const planned = `${isLess ? '练' : '排了'}${km ? kmText(km) : count}`
   const left = `还剩${count}${km ? `，${kmText(km)}` : ''}`
   const list = dues.map((due) => `- ${dayText(due.day, glance.today)}：${dueInWords(glance, due)}`).join('\n')
   return [`${name}${from < glance.today ? left : planned}。`, list, ...beside(glance, dues).slice(0, 1)]

@@ -201,7 +201,7 @@ const BUTTONS: Record<string, string> = {
   [restartPlanPrompt('2026-10-28', '2026-12-25')]: 'askAthlete',
   [activityAnalysisPrompt(run)]: '昨天那堂 4 × 2500 米',
   [activityAnalysisPrompt({ ...run, summary: { completePercentage: 92 } })]: '昨天那堂 4 × 2500 米',
-  [todayAskPrompt(null)]: '今天的恢复跑 6.5 公里先看右膝',
+  [todayAskPrompt(null)]: '今天练恢复跑 6.5 公里，先看右膝',
   [todayAskPrompt({ name: '恢复跑', target: '6.5 公里', isRun: true } as never)]: '先看右膝',
   [todayAskPrompt(null, { name: '有氧跑', km: 8 } as never)]: '恢复跑 6.5 公里',
   [injuryAskPrompt({ bodySite: '右膝', days: 6 } as never)]: '骑车或游泳',
@@ -278,7 +278,7 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
   [
     suggested,
     [
-      '今天的恢复跑',
+      '今天练恢复跑',
       'load_safety',
       'intensity_zones',
       'lactate_curve',
@@ -307,7 +307,7 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
   [
     skills.map(({ label }) => label),
     [
-      '今天的恢复跑',
+      '今天练恢复跑',
       'session_anatomy',
       'askAthlete',
       '想改哪一样',
