@@ -116,6 +116,7 @@ test.each<[talk: Talk, allowed: string]>([
   [['脚踝肿了', '还疼', 3], 'no-run'],
   // It can come back, even if somebody says at once that it is over.
   [[CHEST, '可以跑了', 3, '昨晚又来了'], 'nothing'],
+  [[CHEST, '可以跑了', 3, '又不舒服了'], 'nothing'],
   [[CHEST, '可以跑了', '点错了'], 'nothing'],
   [[CHEST, '可以跑了', 3, '膝盖又犯了'], 'no-run'],
   [[CHEST, '可以跑了', 3, '我又来了，今天又闷热', '冬天又来了，怎么穿', '又喘又累，但PB了'], 'less'],
@@ -182,6 +183,18 @@ test.each<[talk: string[], answer: string, mayRead?: boolean]>([
   [['医生说我缺铁', '哮喘犯了'], '马上打 120'],
   [[CHEST, '屋里烧炭头晕恶心'], '马上到屋外去'],
   [[CHEST, '我爸跑完头晕'], '到凉快的地方坐着'],
+  [[CHEST, '我妈走路都疼'], '今天就去拍片子'],
+  [['膝盖疼', '要看医生吗'], '骨头上一个点疼'],
+  [[FEVER, '队员膝盖疼'], '骨头上一个点疼'],
+  // Nobody can talk the warning away, and milder trouble doesn't replace it.
+  [['不想活了', '朋友说没事'], '你说的那句话，我还放在心上'],
+  [[CHEST, '跑友说是岔气'], '医生同意之前，先别跑'],
+  [[CHEST, '老公说头晕正常'], '医生同意之前，先别跑'],
+  [['跑完尿是酱油色', '腿疼得走不了路'], '医生同意之前，先别跑'],
+  [['哮喘犯了', '有点咳嗽'], '你说过「哮喘犯了」，先不跑'],
+  [['脚踝肿了', '算了，不改了'], '那就不动，课表还是原来的样子。不过先不跑'],
+  // The card that can end it comes with advice about it, too.
+  [[CHEST, '胸口不疼了'], 'askAthlete'],
   // The most serious trouble that still rules out running comes first.
   [[CHEST, '只能慢跑', FEVER, '今天练什么'], '你说过「烧到39度」，先不跑'],
   [[CHEST, '左胳膊也有点疼'], '医生同意之前，先别跑'],

@@ -161,6 +161,10 @@ function fallbackFor({ text, own, course }: ParsedQuestion): string {
   return own && course === 'hurts' ? 'for-today' : FALLBACK_SCRIPT_ID
 }
 
+/** Advice for somebody else leads this runner nowhere. 老公说膝盖疼很正常 may be about the runner. */
+const adviceForOthers = (script: Script, { text }: ParsedQuestion): Script =>
+  text.includes('说') ? script : { ...script, leadsOut: false }
+
 /** 烧退了 resembles 发烧了, and 医生让我少喝奶茶 resembles 医生说可以跑了. */
 function likeInFact(like: Script | null, { text, course }: ParsedQuestion): Script | null {
   if (like?.id === 'ill' && (course === 'better' || course === 'healed'))
@@ -196,13 +200,10 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   if (named.isIll && comesSecond) return { parsed: named, script: scriptWithId('ill') }
   if (named.site && named.course && comesSecond && !named.mates.length) {
     const script = scriptWithId('pain')
+    if (!isHurt(named) || !isAboutOthers(named)) return { parsed: named, script }
     // 我妈膝盖疼: the runner's injuries say nothing about hers, so the advice is general.
-    const isTheirs = isHurt(named) && isAboutOthers(named)
-    return {
-      parsed: named,
-      script,
-      more: isTheirs ? findFollowUp(script, { ...named, shape: '要看医生吗' }) : null,
-    }
+    const more = findFollowUp(script, { ...named, shape: '要看医生吗' })
+    return { parsed: named, script: adviceForOthers(script, named), more }
   }
   if (chosen?.does) return firstWish(question, asker) ?? settled(named, chosen, asker)
   if (chosen) return settled(named, chosen, asker)
@@ -217,7 +218,7 @@ const DIZZY = { script: 'headache', words: /头晕|发晕|有点晕|晕(了|乎)
 /** After somebody else's danger, 他吐了, 吐了 and 还要做什么 are about that person, 感冒了能跑吗 is about the runner. */
 function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   if (isAboutOthers(parsed)) return script.isOfBody || script.leadsOut
-  if (/我|跑|感冒/.test(parsed.text)) return false
+  if (script.hears || /我|跑|感冒/.test(parsed.text)) return false
   if (danger === DIZZY.script) return script.id === 'doctor-cleared'
   return script.id === FALLBACK_SCRIPT_ID || script.stops || parsed.isIll
 }
@@ -231,7 +232,8 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
   const isDizzy = !known && DIZZY.words.test(withoutSupposed(parsed.text))
   const reported = isAboutOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
   const danger = reported ? { script: reported, day } : known
-  if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
+  if (!danger || more || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
   // The message may be about the runner after all, so it keeps the `stops` of its own script.
-  return { parsed, script: { ...scriptWithId(danger.script), stops: script.stops }, danger }
+  const advice = adviceForOthers(scriptWithId(danger.script), parsed)
+  return { parsed, script: { ...advice, stops: script.stops }, danger }
 }

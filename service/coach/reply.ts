@@ -6,7 +6,6 @@ import {
   complaintMeant,
   complaintToWarnOf,
   isTrouble,
-  needsDoctor,
   openComplaints,
   TROUBLES,
   type Complaint,
@@ -24,7 +23,6 @@ import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import type { DangerCard } from './conversation.ts'
 import { FALLBACK_SCRIPT_ID, type Meaning } from './meaning.ts'
-import { isAboutOthers } from './parsing/whose.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { figure, situations } from './computed/figures.ts'
 import { computedAnswerFor } from './computed/answers.ts'
@@ -111,23 +109,24 @@ function computedAnswer({ script, glance, mayRead, answers }: ReplyContext): Ans
 // ---- Who mustn't run ----
 
 /**
- * The question card about what the runner complains of. It comes with the first answer, unless that says 现在就打 120, and
- * with each warning.
+ * The question card about what the runner complains of. It comes with the first answer and other advice about it, unless
+ * that says 现在就打 120, and with each warning.
  */
 function cardAboutBody({ script, more, glance }: ReplyContext): ReplyCard | null {
   const shownAt = glance.now.getTime()
   const reported = openComplaints(glance).find((one) => one.at === shownAt && one.script === script.id)
   const danger = reported ?? complaintMeant(glance)
   if (!danger || more) return null
-  const isFirst = danger.at === shownAt && danger.trouble !== 'until-emergency'
-  if (!isFirst && !isTrouble(script.id) && script.id !== 'while-returning') return null
+  const isAdvice =
+    (danger.at === shownAt || danger.script === script.id) && danger.trouble !== 'until-emergency'
+  if (!isAdvice && !isTrouble(script.id) && script.id !== 'while-returning') return null
   const questions = TROUBLES[danger.trouble].card
   const card = draftCard({ tool: 'askAthlete', questions }, { glance, principle: null, formAnswers: [] })
   return card && { ...card, about: { danger, shownAt } }
 }
 
 /** After the other changes, there may still be a run: fewer repetitions, or the same on another day. */
-const LEAVE_NO_RUN: readonly WishAction[] = ['free', 'race', 'goal', 'enter']
+const LEAVE_NO_RUN: readonly WishAction[] = ['goal', 'enter']
 
 /** With 停练, 周五的课挪到周六 would plan a run for tomorrow. */
 const movesRunTooSoon = (glance: Glance): boolean =>
@@ -139,18 +138,16 @@ const movesRunTooSoon = (glance: Glance): boolean =>
 
 /** Whether he speaks of what the runner complains of, and not of what they ask */
 function complaintComesFirst(meant: Complaint, { script, glance }: ReplyContext): boolean {
-  if (!script.leadsOut || script.id === meant.trouble) return false
+  if (script.id === meant.trouble) return false
   const open = openComplaints(glance)
   const isReport = open.some(({ at }) => at === glance.now.getTime())
   // Words end nothing, so he shows the card that does.
   if (bodySituations.feelsBetter(glance) && !isReport) return true
   // 又犯了 has no answer of its own.
   if (isReport && script.id === FALLBACK_SCRIPT_ID) return true
-  // If a doctor has to see something, advice about anything else can wait.
-  const advised = needsDoctor(meant.trouble) ? [meant] : open
-  const isAdvice =
-    advised.some((one) => one.script === script.id) || (script.isOfBody && isAboutOthers(glance.parsed))
-  return complaintToWarnOf(glance) !== undefined && !isAdvice
+  // Only a cold or a fever leaves room for advice about something else.
+  const advised = meant.trouble === 'while-ill' ? open : [meant]
+  return complaintToWarnOf(glance) !== undefined && !advised.some((one) => one.script === script.id)
 }
 
 /**
@@ -163,7 +160,7 @@ function instead(
 ): Script | null {
   const { script, more, glance, mayRead, answers, formAnswers } = given
   // Answers about a conversation's subject never lead to running, but those after a question card may.
-  if (answers && !formAnswers) return null
+  if (!script.leadsOut || (answers && !formAnswers)) return null
   const meant = complaintMeant(glance)
   if (meant && complaintComesFirst(meant, given)) return scriptWithId(meant.trouble)
   if (card?.tool === 'generateTrainingPlan' && hasLittleTime(glance)) return scriptWithId('short-time')

@@ -27,9 +27,9 @@ const FILLERS = /就|都|也|又|还|老是|总是?|一直|突然|好像|感觉|
 /** 没意思 for 一点意思都没有 */
 const NONE_AT_ALL = /一点儿?([^，。！？,\s]{1,3})[都也]没有?/g
 
-/** The text, and once more without fillers */
+/** The text, and once more without fillers, on a line of its own so that no rule matches parts of both */
 const withBareWords = (text: string): string =>
-  `${text}。${text.replaceAll(NONE_AT_ALL, '没$1').replaceAll(FILLERS, '')}`
+  `${text}\n${text.replaceAll(NONE_AT_ALL, '没$1').replaceAll(FILLERS, '')}`
 
 const dangers = scripts.flatMap((script) =>
   script.hears ? [{ script, rules: script.hears.map(ruleOf) }] : [],

@@ -113,7 +113,8 @@ export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, 
   all.map((script) => {
     const { hears, does, runs, strains, stops = hears && !runs ? 'until-seen' : undefined } = script
     const isHarmless = does?.some((one) => LEAVES.includes(one)) ?? LEADS_NOWHERE.test(path)
-    const isFirstAid = hears && !runs && path.endsWith('dangers.json')
+    // 走路都疼 can wait if something more serious was reported.
+    const isFirstAid = hears && !runs && stops !== 'while-lame' && path.endsWith('dangers.json')
     const leadsOut = !isFirstAid && Boolean(runs || strains || stops || !isHarmless)
     return { ...script, stops, leadsOut, isOfBody: /(body|dangers)\.json$/.test(path) }
   }),
