@@ -2,6 +2,8 @@ import type { BlockCompletion, PlanRequest } from '@/lib/api/generated-plans'
 import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { weekSpanText } from '@/training/plan/weeks'
+import { USUAL_CRITERIA, type PlanCriteria } from '../request/criteria'
+import { matrixPayload, trainingDaysOf } from '../request/day-matrix'
 
 /** A long plan is made block by block. The request for the next one says how the last one went. */
 
@@ -37,12 +39,23 @@ export function unfinishedText(block: BlockCompletion): string {
 const daysToTrain = ({ weeks }: PlanSkeleton) =>
   Math.max(1, ...weeks.map(({ days }) => days.filter(({ sessions }) => sessions?.length).length))
 
+/** The detailed week from the form, unless that is about another race or goal */
+function detailedWeekOf(plan: PlanSkeleton, choices: Partial<PlanCriteria>, today: DateKey) {
+  const { noRace = false, goal, raceDate, raceProject, dailyMatrixEnabled, dailyMatrix } = choices
+  // Without a coming race of the runner's choice, the form was about the race that it proposed.
+  const isSameRace =
+    !raceDate || raceDate < today || (raceDate === plan.raceDate && raceProject === plan.raceProject)
+  const isSameAim = plan.raceDate ? !noRace && isSameRace : noRace && goal === plan.goal
+  const isUsed = isSameAim && dailyMatrixEnabled && dailyMatrix && trainingDaysOf(dailyMatrix).length
+  return isUsed ? matrixPayload(dailyMatrix) : null
+}
+
 /** Repeats most of the runner's wishes for the last block. */
 export function nextBlockRequest(
   plan: PlanSkeleton,
   block: BlockCompletion,
   today: DateKey,
-  reasoningEffort: PlanRequest['reasoningEffort'],
+  choices: Partial<PlanCriteria>,
 ): PlanRequest {
   const { availableWeekdays, qualityWeekdays, dayProfiles, analyzeHistory, ...wishes } =
     block.inheritedConstraints ?? {}
@@ -55,14 +68,14 @@ export function nextBlockRequest(
       }
     : { ...(plan.goal && { goal: plan.goal }), ...(plan.goalWeeks && { goalWeeks: plan.goalWeeks }) }
   return {
-    reasoningEffort,
+    reasoningEffort: choices.reasoningEffort ?? USUAL_CRITERIA.reasoningEffort,
     ...Object.fromEntries(Object.entries(wishes).filter(([, wish]) => typeof wish === 'boolean')),
     ...aim,
     startDate: block.nextBlockStartDate ?? today,
     weeklyTrainableDays: Math.min(WEEK_LENGTH, trainable),
     ...(availableWeekdays?.length && { availableWeekdays }),
     ...(qualityWeekdays?.length && { qualityWeekdays }),
-    ...(dayProfiles && { dayProfiles }),
+    ...(dayProfiles ? { dayProfiles } : detailedWeekOf(plan, choices, today)),
     ...(analyzeHistory === false && { analyzeHistory }),
     arcDesign: block.arcDesign,
     firstWeekNumber: block.nextFirstWeekNumber,

@@ -7,7 +7,7 @@ import { todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { usePlanJob } from '../making/plan-job'
 import type { PlanOnShow } from '../page/plan-on-show'
-import { lastReasoningEffort } from '../request/useCriteria'
+import { lastChoices } from '../request/useCriteria'
 import { useMovedRace } from '../race/moved-race'
 import { usePlanSubmit } from '../request/usePlanSubmit'
 import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
@@ -24,7 +24,7 @@ export function useNextBlock(plan: () => PlanOnShow) {
   const job = usePlanJob()
   const { confirm } = useConfirmDialog()
   const submit = usePlanSubmit(() =>
-    nextBlockRequest(plan().skeleton, block.value!, todayKey(), lastReasoningEffort()),
+    nextBlockRequest(plan().skeleton, block.value!, todayKey(), lastChoices()),
   )
 
   async function ask() {

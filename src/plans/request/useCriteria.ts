@@ -19,9 +19,8 @@ const without = (choices: Partial<PlanCriteria>, fields: readonly string[]): Par
 
 const choicesKey = () => `klvr.plan.criteria.${runnerId.value}` as const
 
-/** How thoroughly plans are made: as the runner last chose, or else as usual */
-export const lastReasoningEffort = () =>
-  readChoices(readStoredJson(choicesKey())).reasoningEffort ?? USUAL_CRITERIA.reasoningEffort
+/** What the runner has chosen in the form; it lacks what the form only proposed. */
+export const lastChoices = () => readChoices(readStoredJson(choicesKey()))
 
 /**
  * The runner's choices, including those for an earlier plan. The rest is filled in from what is known about the runner,
