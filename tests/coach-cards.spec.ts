@@ -153,6 +153,24 @@ test('an answer is rated, and the rating is found on another device', async ({ p
   await expect(lastTurn(elsewhere)).toContainText('你标了：太长')
 })
 
+test('a report about a source says which passage it is about, also if the answer was stored without it', async ({
+  page,
+}) => {
+  await openConversation(page, ['组间歇多久'])
+  await lastTurn(page)
+    .getByRole('button', { name: /^查看资料/ })
+    .click()
+  const source = page.getByRole('dialog')
+  const passage = await source.locator('[data-anchor="0"]').innerText()
+  await button(page, '这里不对').click()
+  await source.getByRole('textbox', { name: '哪里不对' }).fill('这一章没有这么写')
+  const sent = page.waitForRequest('**/kb/source-reports')
+  await button(page, '提交').click()
+  const { quote } = (await sent).postDataJSON()
+  expect(quote).toContain(passage.slice(0, 20))
+  expect(quote.length).toBeLessThanOrEqual(120)
+})
+
 test('a new conversation begins with the runner’s recent training, and a question from the library is added to typed text', async ({
   page,
 }) => {

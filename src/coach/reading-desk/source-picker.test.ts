@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { watchRequests } from '../../../tests/support/requests.ts'
 import type { ConversationSource } from '@/lib/api/coach'
-import { chosenSourcesOf, deskChangesFor, type SourcePickerEntry } from './source-picker'
+import { bookKeyOf } from '@/library/book-key'
+import { chosenSourcesOf, deskChangesFor, loadDeskBooks, type SourcePickerEntry } from './source-picker'
 
 const onDesk = (id: number, bookKey: string, chapterIndex: number | null = null) =>
   ({ id, sourceKind: 'LIBRARY', bookKey, uploadId: null, markId: null, chapterIndex }) as ConversationSource
@@ -34,4 +36,11 @@ test('only changes to the desk are sent, and a book that was on it twice is remo
       { sourceKind: 'MARK', markId: 7, enabled: true },
     ],
   })
+})
+
+test('a library book is put on the desk under the key that the service gives it, else under the digest of its title', async () => {
+  const books = [{ title: '先跑慢', bookKey: 'slow' }, { title: '组与组之间' }]
+  watchRequests(() => Response.json({ code: 200, data: { books, total: 2 } }))
+  const { data } = await loadDeskBooks()
+  expect(data.map(({ source }) => source.bookKey)).toEqual(['slow', await bookKeyOf('组与组之间')])
 })

@@ -37,10 +37,10 @@ const authorFromSourceLine = (line: string | null | undefined) =>
   (line ?? '').split(' · ')[0]!.trim() || '馆藏好书'
 
 async function bookEntry(book: LibraryBookSummary): Promise<SourcePickerEntry> {
-  const { title, displayTitle, byline, sourceLine, chapterCount, domains, events } = book
+  const { title, bookKey, displayTitle, byline, sourceLine, chapterCount, domains, events } = book
   const author = authorFromSourceLine(sourceLine)
   return entryOf(
-    { sourceKind: 'LIBRARY', bookKey: await bookKeyOf(title) },
+    { sourceKind: 'LIBRARY', bookKey: bookKey || (await bookKeyOf(title)) },
     {
       title,
       displayTitle: displayTitle?.trim() || title,

@@ -21,6 +21,7 @@ export interface BookProgress {
 
 export interface LibraryBookSummary {
   title: string
+  bookKey?: string | null
   displayTitle?: string | null
   byline?: string | null
   sourceLine?: string | null
