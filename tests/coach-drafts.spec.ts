@@ -466,6 +466,41 @@ test('the captain chooses who takes part, and only those members have the sessio
   expect(await namesFor('member')).toEqual([])
 })
 
+test('sessions that a captain pastes for one of their teams reach only that team, even if it was renamed meanwhile', async ({
+  page,
+}) => {
+  await openAppAs(page, 'captain')
+  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  const team = { name: '江湾跑团二队', contact: 'QQ 1' }
+  const { data: second } = await callAs(page, 'captain', 'POST', '/team', team)
+  const composer = page.getByRole('textbox', { name: '问Orv教练' })
+  // The draft for the first team was opened by mistake.
+  for (const teamId of [501, second.id]) {
+    await page.goto(`/#/groups/${teamId}/week`)
+    await page.getByRole('button', { name: '发布任务' }).first().click()
+    await page.getByRole('button', { name: 'AI 录入' }).click()
+    await expect(composer).toHaveValue(/^帮我把下面这些课原样录进团队课表（[^（]+），不要改动内容：\n$/)
+  }
+  await callAs(page, 'captain', 'PUT', `/team/${second.id}`, { ...team, name: '晨跑队' })
+  await page.reload()
+  await composer.press('Control+End')
+  await page.keyboard.insertText('后天 慢跑 9 公里')
+  await composer.press('Enter')
+  // The conversation is about the team, so he still asks before he looks at the captain's own records.
+  await press(page, '可以看')
+  await press(page, '应用到团队日历')
+  await page.getByRole('dialog').getByRole('button', { name: '应用 1 项' }).click()
+  await expect(draft(page, '晨跑队的课')).toContainText('已同步至群组与队员计划。')
+
+  const namesOf = async (teamId: number) => {
+    const query = `teamId=${teamId}&dateFrom=${dayAgo(0)}&dateTo=${dayAgo(-7)}`
+    const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?${query}`)
+    return (data as ScheduleData).teamTrainSets.map(({ details }) => details!.name)
+  }
+  expect(await namesOf(second.id)).toEqual(['慢跑 9 公里'])
+  expect(await namesOf(501)).not.toContain('慢跑 9 公里')
+})
+
 test('a runner’s own injury and a teammate’s can be recorded with the keyboard alone', async ({ page }) => {
   const injuries = async () => (await callAs(page, 'member', 'GET', '/injuries')).data as InjuryRecord[]
   const pressKey = async (name: string) => {

@@ -104,9 +104,12 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     return script.needsRecords
       ? { script: scriptWithId('only-knowledge'), mayRead: true }
       : { script, mayRead: false }
-  // By asking on the page of a run, for example, the runner lets him look at the records.
+  // By asking on the page of a run, for example, the runner lets him look at the records, but not in a
+  // conversation about a team's calendar.
   const isInvited =
-    contextRef !== null || INVITES.test(glance.parsed.text) || coachBehaviour(glance.world).mayRead
+    (contextRef !== null && contextRef.kind !== 'TEAM') ||
+    INVITES.test(glance.parsed.text) ||
+    coachBehaviour(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
   // A runner who is ill or in danger hears that at once, before the coach asks for permission.
   if (mayRead === null && script.leadsOut && complaintToWarnOf(glance)) return { script, mayRead: false }
@@ -341,6 +344,7 @@ export function exchangeFor(
       : withSubject(world, userId, contextRef, meant.parsed),
     now,
     activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
+    teamId: contextRef?.teamId ?? null,
     readers,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })

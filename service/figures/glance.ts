@@ -17,6 +17,8 @@ export interface Glance {
   parsed: ParsedQuestion
   /** The activity that the question or its conversation is about */
   activityId: number | null
+  /** The team that the conversation is about */
+  teamId: number | null
   /** All that the runner has complained of to the coach; empty in front of others */
   complaints: readonly Complaint[]
   /** A passage that the coach's last answer cited without quoting it in full, and where it is from */
@@ -42,6 +44,7 @@ export function glanceAt(
     parsed = EMPTY_QUESTION,
     now = world.now(),
     activityId = null,
+    teamId = null,
     cited = null,
     readers = null,
   }: Partial<Omit<Glance, 'world' | 'userId' | 'today' | 'complaints'>> = {},
@@ -54,6 +57,7 @@ export function glanceAt(
     today: toDateKey(now, timezone),
     parsed,
     activityId,
+    teamId,
     complaints: (!readers && complaints(world).get(userId)) || [],
     cited,
     readers,

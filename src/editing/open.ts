@@ -42,9 +42,10 @@ export const planExercises = (chosen: Required<Pick<EditRequest, 'date' | 'exerc
  * Opens the coach, so that the runner can paste sessions from elsewhere into the conversation, for themselves or for a
  * team.
  */
-export const transcribePlan = (teamName = '') =>
+export const transcribePlan = (teamId?: number, teamName?: string) =>
   openView('coach', {
-    draft: `帮我把下面这些课原样录进${teamName && '团队'}课表${teamName && `（${teamName}）`}，不要改动内容：\n`,
+    draft: `帮我把下面这些课原样录进${teamId ? '团队' : ''}课表${teamName ? `（${teamName}）` : ''}，不要改动内容：\n`,
+    about: teamId ? { kind: 'TEAM', teamId } : undefined,
     hint: '把课贴在后面，或发张截图。',
   })
 export const addRace = (date?: DateKey) => editPanel.open({ what: 'race', plan: null, date })

@@ -34,8 +34,8 @@ export interface ViewRequests {
     | ({ question: string; about?: CoachContextRef } & QuotedContext)
     /** Starts a conversation about a chapter. */
     | { chapter: BookPosition; question?: string }
-    /** Starts a message for the runner to complete; the hint says what is missing. */
-    | { draft: string; hint?: string }
+    /** Starts a message for the runner to complete; the hint says what is missing. A conversation begins with it. */
+    | { draft: string; hint?: string; about?: CoachContextRef }
     | {
         chatId: number
         messageId?: string

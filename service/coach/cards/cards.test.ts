@@ -8,6 +8,7 @@ import { changeInjuryStatus, createInjury, injuriesOf } from '../../body/injurie
 import { jobs } from '../../jobs.ts'
 import { sampleId, type SampleName } from '../../people.ts'
 import { planDraftOf } from '../../plans/draft.ts'
+import { createTeam, dissolveTeam, teamsOf } from '../../teams/teams.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { createWorld, type World } from '../../world.ts'
 import { coachBehaviour } from '../behaviour.ts'
@@ -182,6 +183,33 @@ test('a session added for a team is run by feel, and members who can’t do it b
     [false, false],
     [true, false],
   ])
+})
+
+test('pasted sessions are only drafted for the team that is named or else the conversation’s, and only if the runner leads it', () => {
+  const world = createWorld()
+  const [first] = teamsOf(world, sampleId.captain)
+  const found = (name: string) =>
+    createTeam(world, sampleId.captain, { name, description: '', city: '', contact: '' })
+  const [second, third] = [found('江湾跑团二队'), found('江湾跑团三队')]
+  third.members.set(sampleId.captain, 'MEMBER')
+  const teamFor = (name: string, teamId: number | null = null) => {
+    const question = `帮我把下面这些课原样录进团队课表${name && `（${name}）`}，不要改动内容：\n周六 慢跑 8 公里`
+    const glance = { ...glanceOf(world, 'captain', question), teamId }
+    const tool = 'draftTeamPlanFromProvidedSessions'
+    return shown(tool, glance) && draftOf(glance, tool).teamId
+  }
+  expect([teamFor('江湾跑团二队'), teamFor('江湾跑团', second.id), teamFor('', second.id)]).toEqual([
+    second.id,
+    first!.id,
+    second.id,
+  ])
+  expect([teamFor(''), teamFor('江湾跑团三队'), teamFor('', third.id)]).toEqual([null, null, null])
+
+  second.name = '晨跑队'
+  expect([teamFor('江湾跑团二队', second.id), teamFor('江湾跑团二队')]).toEqual([second.id, null])
+  // The captain still leads one team, but not the one that is meant.
+  dissolveTeam(world, second)
+  expect([teamFor('江湾跑团二队'), teamFor('', second.id), teamFor('')]).toEqual([null, null, first!.id])
 })
 
 test('a race that the coach adds is in the calendar until the runner says that they won’t run it', () => {

@@ -12,13 +12,17 @@ import {
   usualTrainingOf,
   wantedSessionOf,
 } from '../changes/wanted-session.ts'
+import { teamNamed } from '../computed/team.ts'
 import { startDraftJob } from './plans.ts'
 
 /** Drafts plans for a team, if the runner manages one. */
 
-function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
+/** Undefined if the runner doesn't manage the team that is meant, or manages several and none is named */
+function teamMeant(glance: Glance): Team | undefined {
+  const { world, userId } = glance
+  const named = teamNamed(glance)
   const own = teamsOf(world, userId).filter((team) => managesTeam(team, userId))
-  return own.find(({ name }) => parsed.text.includes(name)) ?? own[0]
+  return named === undefined && own.length === 1 ? own[0] : own.find((team) => team === named)
 }
 export const managesAnyTeam = (glance: Glance) => teamMeant(glance) !== undefined
 
@@ -62,7 +66,9 @@ function sessionWished(glance: Glance): DraftedSession {
 /** The sessions that were typed, else the one that was asked for */
 function sessionsFor(glance: Glance): DraftedSession[] {
   const { parsed, today } = glance
-  const written = pastedSessions(parsed.text, today, usualTrainingOf(glance).threshold)
+  // Two drafts that weren't sent may be in one message. What follows the second isn't for this team.
+  const [, list = parsed.text] = parsed.text.split('帮我把下面这些课')
+  const written = pastedSessions(list, today, usualTrainingOf(glance).threshold)
   return written.length || parsed.wish?.does !== 'add' ? written : [sessionWished(glance)]
 }
 

@@ -11,7 +11,8 @@ import { dayText, shortNumber, tableOf } from '../../figures/words.ts'
 import { people, timeZoneOf } from '../../people.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
-import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
+import { managesTeam, teams, teamsOf, type Team } from '../../teams/teams.ts'
+import { normalizeQuestion } from '../parsing/plain.ts'
 import { bestEffortMetres } from './bests.ts'
 import { ASK_MATE_DIRECTLY, injuryShown, mateOf } from './mates.ts'
 import { kmText } from './records.ts'
@@ -29,15 +30,32 @@ const listed = (glance: Glance, ids: readonly number[]) =>
     .map((id) => nameOf(glance, id))
     .join('、') + (ids.length > MAX_NAMED ? `等${ids.length}人` : '')
 
+/**
+ * The team that the question names first, else the one that the conversation is about; undefined without either. It may
+ * be a team that the runner has left, because 江湾跑团二队 never means 江湾跑团, and is null if it no longer exists.
+ */
+export function teamNamed({ world, userId, teamId, parsed: { text } }: Glance): Team | null | undefined {
+  const all = teams(world)
+  const ofConversation = all.find(({ id }) => id === teamId)
+  // The client writes 团队课表（江湾跑团二队）. If that team was renamed, a part of its old name isn't another team.
+  const isInBrackets = text.includes('团队课表（')
+  const placeOf = ({ name }: Team) => {
+    const words = normalizeQuestion(name)
+    return text.indexOf(isInBrackets ? `（${words}）` : words)
+  }
+  const [named] = [...(ofConversation ? [ofConversation] : []), ...teamsOf(world, userId), ...all]
+    .filter((team) => placeOf(team) >= 0)
+    .sort((one, other) => placeOf(one) - placeOf(other) || other.name.length - one.name.length)
+  return named ?? ofConversation ?? (isInBrackets || teamId !== null ? null : undefined)
+}
+
 /** In a team's discussion that team, otherwise the one that the question names, one that the runner manages, or the first */
-function teamMeant({ world, userId, parsed, readers }: Glance): Team | undefined {
+function teamMeant(glance: Glance): Team | undefined {
+  const { world, userId, readers } = glance
   const own = teamsOf(world, userId)
   if (readers) return own.find(({ id }) => id === readers.teamId)
-  return (
-    own.find(({ name }) => parsed.text.includes(name)) ??
-    own.find((team) => managesTeam(team, userId)) ??
-    own[0]
-  )
+  const named = teamNamed(glance)
+  return own.find((team) => team === named) ?? own.find((team) => managesTeam(team, userId)) ?? own[0]
 }
 
 // ---- The next session ----

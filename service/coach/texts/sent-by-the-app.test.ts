@@ -67,8 +67,8 @@ const run = { trainResult: { id: 7, userId: 1, date: '2026-12-25T18:45:04+08:00'
 const planned = { purpose: 'easy', activityType: 'RUN' }
 const lift = { ...planned, activityType: 'STRENGTH' }
 const ring = { today: '2026-12-25', period: 'quarter', offset: 0 } as const
-const transcribed = (team: string) => {
-  transcribePlan(team)
+const transcribed = (...team: Parameters<typeof transcribePlan>) => {
+  transcribePlan(...team)
   const { draft } = requestedView.value!.request as { draft: string }
   return `${draft}周六 慢跑 8 公里`
 }
@@ -224,8 +224,8 @@ const BUTTONS: Record<string, string> = {
   [liveSessionQuestion(1, '2026-12-30', '间歇')]: '还在排的课',
   [strategy(false)]: '| 起跑收住',
   [strategy(true)]: '| 起跑收住',
-  [transcribed('')]: 'draftPlanFromProvidedSessions',
-  [transcribed('江湾跑团')]: '团队课表由群主和管理员来录',
+  [transcribed()]: 'draftPlanFromProvidedSessions',
+  [transcribed(501, '江湾跑团')]: '团队课表由群主和管理员来录',
 
   // Records
   [buildActivityAnalysisPrompt({ title: '晨跑', trainingCompletion: null } as never, false)]:

@@ -17,8 +17,8 @@ import type { useQuestionExtras } from './useQuestionExtras'
 import type { useQueue } from './useQueue'
 
 export interface AskingOptions {
-  /** The subject of a new conversation, unless `takeQuestion` begins it */
-  contextRef?: () => CoachContextRef | null
+  /** The subject of a new conversation that this text begins, unless `takeQuestion` begins it */
+  contextRef?: (text: string) => CoachContextRef | null
   /** Questions wait for it: it resolves when it is known which conversation opens. */
   whenOpen?: () => Promise<unknown>
   /** Called before a new question is sent, unless it comes from the queue */
@@ -99,7 +99,7 @@ export function useAsking(
         asksForProfile.value = true
         return false
       }
-      const id = here ?? (await ensureChat())
+      const id = here ?? (await ensureChat(words))
       if (id === null) return keep()
 
       // The uploaded pictures belong to what the runner is typing, not to a `given` question.
@@ -145,9 +145,9 @@ export function useAsking(
   const begin = async (about: CoachContextRef | null) =>
     (await findAnchoredConversation(about)) ?? (await createChat(about))
   /** Returns the id of the open conversation. If there is none, it finds or creates one; null if that fails. */
-  async function ensureChat(): Promise<number | null> {
+  async function ensureChat(words = text.value): Promise<number | null> {
     if (chatId.value !== null) return chatId.value
-    beginning ??= begin(contextRef()).finally(() => {
+    beginning ??= begin(contextRef(words)).finally(() => {
       beginning = null
     })
     let id: number | null = null
@@ -165,7 +165,7 @@ export function useAsking(
       await turns.ask(id, item)
     } catch (failure) {
       if (businessCodeOf(failure) !== 'conversation-not-found') throw failure
-      const next = await createChat(contextRef())
+      const next = await createChat(contextRef(item.text))
       turns.change(id, () => EMPTY_OUTBOX)
       removeCachedConversation(id)
       if (chatId.value === id) chatId.value = next

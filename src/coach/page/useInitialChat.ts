@@ -24,6 +24,8 @@ export function useInitialChat(
   const isFinding = ref(selectedChatId.value === null && left !== null)
   const settle = () => {
     isFinding.value = false
+    // If a new conversation is begun before the list has loaded, the id stays null, so the watcher doesn't store it.
+    saveForRunner(LAST_CHAT_KEY, selectedChatId.value)
   }
   watch(
     entries,
