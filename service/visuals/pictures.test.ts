@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { figure, situations } from '../coach/computed/figures.ts'
 import { forecastOver } from '../figures/ability.ts'
-import { glanceAt } from '../figures/glance.ts'
+import { glanceAt, latestRun, runsOfDays } from '../figures/glance.ts'
+import { repsOf } from '../figures/which-run.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { sampleId } from '../people.ts'
 import { startConversation } from '../../tests/support/coach.ts'
@@ -43,6 +44,16 @@ test('the picture of readiness begins with recent nights, and recommends no hard
   expect(draw().headline).toMatch(/^今天/)
   startConversation(world, 'veteran')('我发烧了')
   expect(draw().headline).toBe('夜里的数据都在这里')
+})
+
+test('hill repetitions count as hill runs, and a runner whose routes are all hilly has other runs, too', () => {
+  const glance = glanceAt(createWorld(), sampleId.runner)
+  for (const { entry } of runsOfDays(glance, 120)) Object.assign(entry, { elevationMeters: 900 })
+  const last = latestRun(glance, (run) => repsOf(run).length > 0)!
+  Object.assign(last.entry, { name: '上坡 7 × 300 米' })
+  const { clusters } = trainingPortrait.draw(glance)!
+  expect(clusters.some(({ name, last: day }) => name === '上坡跑' && day >= last.day)).toBe(true)
+  expect(clusters.map(({ name }) => name)).toEqual(expect.arrayContaining(['恢复跑', '有氧跑', '间歇']))
 })
 
 test('only a runner who may run gets the picture that plans how much to run', () => {

@@ -5,6 +5,7 @@ import {
   readPortrait,
   type SessionKind,
 } from '../../../src/visuals/training-portrait/portrait.ts'
+import { mentionsHill } from '../../../src/training/workout/hills.ts'
 import { isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
 import { runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { weekSituations } from '../../figures/weeks.ts'
@@ -14,17 +15,16 @@ import type { SignaturePicture } from '../index.ts'
 const WEEKS = 16
 const GAP_WEEKS = 6
 const MIN_RUNS = 8
-/** Runs with more metres of climb per kilometre count as hilly. */
-const STEEP = 11
 
-const isHilly = ({ entry }: Run) => (entry.elevationMeters ?? 0) > STEEP * (entry.distanceKm ?? Infinity)
+/** By name, not by climb: where every run is hilly, no other kind would be left. */
+const isOfHills = (run: Run) => mentionsHill(run.entry.name) && !isRace(run)
 const isRecovery = ({ entry }: Run) => entry.intensity === 'recovery'
 
 /** A run is of the first kind that fits. */
 const KINDS: readonly { name: string; intensity: string; is: (run: Run) => boolean }[] = [
+  { name: '上坡跑', intensity: 'speed', is: isOfHills },
   { name: '间歇', intensity: 'interval', is: (run) => !isRace(run) && repsOf(run).length > 0 },
   { name: '节奏跑', intensity: 'threshold', is: isHard },
-  { name: '上坡跑', intensity: 'speed', is: isHilly },
   { name: '长距离', intensity: 'aerobic', is: isLong },
   { name: '恢复跑', intensity: 'recovery', is: isRecovery },
   { name: '有氧跑', intensity: 'aerobic', is: () => true },
@@ -32,7 +32,7 @@ const KINDS: readonly { name: string; intensity: string; is: (run: Run) => boole
 const SHOWN_ORDER = ['恢复跑', '有氧跑', '长距离', '节奏跑', '间歇', '上坡跑']
 
 function typicalOf(name: string, runs: readonly Run[]): string {
-  if (name === '间歇') return runs.at(-1)!.entry.name
+  if (name === '间歇' || name === '上坡跑') return runs.at(-1)!.entry.name
   return `${round(medianOf(runs.map(({ entry }) => entry.distanceKm ?? 0)) ?? 0)} 公里`
 }
 
@@ -79,7 +79,7 @@ export default {
     return {
       headline: messageOf(glance, readPortrait(data).kinds),
       context: `近 ${WEEKS} 周 · ${runs.length} 次跑步`,
-      method: '按配速、时长、分组和爬升，把每次跑归为一类；每格的高度是那一周的次数。',
+      method: '按名称、配速、时长和分组，把每次跑归为一类；每格的高度是那一周的次数。',
       ...data,
     }
   },
