@@ -6,6 +6,8 @@ export type PlanSessionRequest =
   | PlanSessionRef
   | {
       trainSetId: number
+      /** The same session in a plan, which is shown unless the service says that this one comes from elsewhere */
+      inPlan?: PlanSessionRef
       /** Opens the session's detail in the calendar: with a button, or at once if the plan's session can't be shown. */
       openDetail?: () => void
     }

@@ -141,13 +141,16 @@ function plannedSetOf({ reps, durationS, restS, load }: StrengthExercise): Plann
   }
 }
 
-/** Null if the session isn't recognised as strength training */
-export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
+/**
+ * Null if the session isn't recognised as strength training. What the calendar doesn't say about it is taken from
+ * `session`, the same one in the coach's plan.
+ */
+export function logDraftOfPlan(plan: TrainSet, session?: AiStrengthSession): StrengthLogDraft | null {
   const kind = strengthCategoryOf(plan)
   if (!kind) return null
   const { name, trainTask, activityType, planCoach } = plan.details!
   const tree = strengthPlanOf(trainTask, activityType)?.exercises ?? []
-  const exercises = plannedStrengthExercises(plan).map((exercise) => {
+  const exercises = plannedStrengthExercises(plan, session).map((exercise) => {
     const match = tree.find((other) => exerciseNameKey(other.name) === exerciseNameKey(exercise.name))
     const planned = match && plannedSetOf(match)
     return newStrengthExerciseDraft(exercise.name, exercise.exerciseId ?? '', exercise.dose, planned)
@@ -158,7 +161,7 @@ export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
     ...draft,
     title: name?.trim() || strengthKindLabel(kind),
     exercises: exercises.length ? exercises : draft.exercises,
-    plan: { id: plan.id, date, kind, minutes: planCoach?.durationMin ?? null },
+    plan: { id: plan.id, date, kind, minutes: planCoach?.durationMin ?? session?.durationMin ?? null },
   }
 }
 

@@ -102,6 +102,7 @@ export function useStrengthLog({ plan, draft, unsent }: StrengthLogRequest, onSa
 
   return {
     values,
+    isChanged: form.isChanged,
     mayClose: form.mayClose,
     hasTried,
     fault,

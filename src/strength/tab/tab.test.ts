@@ -4,10 +4,16 @@ import type { SampleName } from '../../../service/people.ts'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
-import type { PlanVersion } from '@/lib/api/generated-plans'
+import type { GeneratedPlanRecord, PlanVersion } from '@/lib/api/generated-plans'
+import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
 import type { ScheduleData } from '@/lib/api/records'
 import type { StrengthRecord } from '@/lib/api/strength'
+import { planSessionPanel } from '@/plans/session/open'
+import PlanSessionDesk from '@/plans/session/PlanSessionDesk.vue'
 import { invalidateTraining } from '@/training/reading'
+import { aiStrengthSessions } from '@/training/strength/ai-sessions'
+import StrengthLogForm from '../log/StrengthLogForm.vue'
+import NextStrengthSession from './NextStrengthSession.vue'
 import StrengthConditioningSection from './StrengthConditioningSection.vue'
 
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
@@ -68,13 +74,41 @@ test('a session that only the watch recorded can still be logged set by set', as
   expect(done().every((one) => one.mayLog !== one.isLogged)).toBe(true)
 })
 
-test('strength sessions of the coach’s plan are offered until they are in the calendar', async () => {
+/** Has a plan with strength training made, and returns its id. */
+async function makePlan(call: Call): Promise<number> {
   const wanted = { startDate: '2026-12-23', raceDate: '2027-03-07', raceProject: '半程马拉松' }
-  const { call, tab } = await open('weilai', async (ask) => {
-    await ask('POST', '/sample/plans', { pace: 0 })
-    await ask('POST', '/ai/plan-skeletons/jobs', { ...wanted, weeklyTrainableDays: 6, wantsStrength: true })
-    await expect.poll(async () => (await ask<object[]>('GET', '/ai/plan-skeletons')).data).toHaveLength(1)
+  await call('POST', '/sample/plans', { pace: 0 })
+  await call('POST', '/ai/plan-skeletons/jobs', { ...wanted, weeklyTrainableDays: 6, wantsStrength: true })
+  const versions = async () => (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
+  await expect.poll(versions).toHaveLength(1)
+  return (await versions())[0]!.id
+}
+
+test('a session that the runner planned on a day of the coach’s strength training links to his, and is logged with his exercises', async () => {
+  let exercise = ''
+  const { tab } = await open('weilai', async (call) => {
+    const { data } = await call<GeneratedPlanRecord>('GET', `/ai/generated-plans/${await makePlan(call)}`)
+    const [session] = aiStrengthSessions(parsePlanSkeleton(data.planResultJson))
+    // The name of the first one is in a field of the log.
+    exercise = session!.exercises[1]!.name
+    const details = { setType: 'SINGLE', activityType: 'STRENGTH', name: '力量' }
+    await call('POST', '/schedule/trainset', { date: session!.date, details })
   })
+  const link = () => tab.findAll('button').find((button) => /^AI 第 \d+ 周$/.test(button.text()))
+  await expect.poll(link).toBeDefined()
+  await link()!.trigger('click')
+  const request = planSessionPanel.request.value!
+  const desk = mount(PlanSessionDesk, { props: { request }, attachTo: document.body })
+  await expect.poll(() => document.querySelector('[role="dialog"]')?.textContent).toContain(exercise)
+  desk.unmount()
+
+  const { plan } = tab.findComponent(NextStrengthSession).props()
+  const log = mount(StrengthLogForm, { props: { request: { plan } } })
+  await expect.poll(() => log.text()).toContain(exercise)
+})
+
+test('strength sessions of the coach’s plan are offered until they are in the calendar', async () => {
+  const { call, tab } = await open('weilai', makePlan)
   const offered = () => tab.findAll('[aria-label="AI 力量安排"] li').length
   await expect.poll(offered).toBeGreaterThan(0)
   const count = offered()

@@ -34,6 +34,8 @@ export interface AiStrengthSession extends StrengthView {
   /** Unique in the plan */
   key: string
   date: DateKey
+  /** Among the day's sessions, of any sport */
+  index: number
   weekNumber: number
   slot: 'AM' | 'PM'
   durationMin: number | null
@@ -79,6 +81,7 @@ export function aiStrengthSessions(
         ...view,
         key: [date, session.slot || 'PM', index, view.kind].join(':'),
         date,
+        index,
         weekNumber: Number(week.week) || 1,
         slot: session.slot === 'AM' ? ('AM' as const) : ('PM' as const),
         durationMin: minutes > 0 && Number.isFinite(minutes) ? minutes : null,
