@@ -7,6 +7,8 @@ import type { Period } from './periods.ts'
 export interface ParsedQuestion {
   /** The question in normalised spelling */
   text: string
+  /** The question as it was typed */
+  typed: string
   /** The parts that aren't about somebody else */
   own: string
   /** The same, and the parts that may go on about somebody else */
@@ -159,6 +161,7 @@ export interface WantedSession {
 
 export const EMPTY_QUESTION: ParsedQuestion = {
   text: '',
+  typed: '',
   own: '',
   perhapsOwn: '',
   shape: '',

@@ -1,10 +1,34 @@
 import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
-import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
+import { formatSecondsText } from '../../src/lib/durations.ts'
+import { taskDistanceKm } from '../../src/training/workout/targets.ts'
+import { isRecoveryStep, singleRepeatBlock } from '../../src/training/workout/tree.ts'
+import { isoDuration } from '../runs/activity.ts'
 import type { AdjustableFields, DraftedSession } from './draft.ts'
 
 /** What can be adjusted in a drafted session before it is put into the calendar */
 
-const RECOVERY_NAMES: Record<string, string> = { 慢跑恢复: '恢复', 走: '走', 原地休息: '原地恢复' }
+/** With 恢复 in their names, or clients would take them for a part of the repetition */
+const RECOVERY_NAMES: Record<string, string> = { 慢跑恢复: '恢复', 走: '慢走恢复', 原地休息: '原地恢复' }
+
+/** Walking or standing takes as long as the jog would: 150 for 400 metres. */
+const secondsOfJog = (km: number) => km * 375
+
+function withRecovery(step: TrainTaskNode, mode: string): TrainTaskNode {
+  const named = { ...step, name: RECOVERY_NAMES[mode] ?? step.name }
+  const km = taskDistanceKm(step)
+  if (!km || mode === '慢跑恢复') return named
+  const targetValue = { targetType: 'TIME', duration: isoDuration(secondsOfJog(km)) }
+  return { ...named, targetType: 'TIME', targetValue }
+}
+
+/** 每组之间慢跑 400 米 becomes 每组之间走 2 分 30 秒. */
+function describedWith(text: TrainSetDetails['description'], mode: string | undefined) {
+  if (!mode || mode === '慢跑恢复') return text
+  return text?.replace(
+    /慢跑 (\d+) 米/,
+    (_, metres) => `${mode} ${formatSecondsText(secondsOfJog(metres / 1000))}`,
+  )
+}
 
 export function adjustableOf({ details }: DraftedSession): AdjustableFields {
   const block = singleRepeatBlock(details.trainTask)
@@ -32,24 +56,24 @@ export interface Override {
 
 export function withOverride(details: TrainSetDetails, { reps, paceRange, recoveryMode }: Override) {
   const clocks = paceRange?.match(/\d+[':]\d\d/g)?.map(secondsIn)
-  const change = (node: TrainTaskNode, repeats = 1): TrainTaskNode => {
+  const change = (node: TrainTaskNode): TrainTaskNode => {
     const own = node.repeatance ?? 1
     if (node.children)
       return {
         ...node,
         repeatance: own > 1 ? (reps ?? own) : own,
-        children: node.children.map((child) => change(child, own)),
+        children: node.children.map(change),
       }
     const value = node.intensityValue
     if (clocks && value?.mode === 'ABSOLUTE')
       return { ...node, intensityValue: { ...value, from: clocks[0], to: clocks.at(-1) } }
-    const isRecovery = repeats > 1 && value?.mode === 'ZONE'
-    return isRecovery && recoveryMode ? { ...node, name: RECOVERY_NAMES[recoveryMode] ?? recoveryMode } : node
+    return isRecoveryStep(node) && recoveryMode ? withRecovery(node, recoveryMode) : node
   }
   return {
     ...details,
-    name: reps ? details.name?.replace(/\d+(?= ×)/, String(reps)) : details.name,
+    name: reps ? details.name?.replace(/\d+(?=\s*[×x*])/, String(reps)) : details.name,
     paceRange: paceRange ?? details.paceRange,
+    description: describedWith(details.description, recoveryMode),
     trainTask: details.trainTask && change(details.trainTask),
   }
 }

@@ -123,7 +123,7 @@ test('a week’s distance is the sum of its runs, in the plan and in the calenda
   await checkWeeks()
 
   // The runner changes a session in the calendar, and then in the plan.
-  const [own] = pastedSessions(`录进课表：\n${hard.date} 6 × 1000 米`, today, 250)
+  const [own] = pastedSessions(`录进课表：\n${hard.date} 6 × 1000 米`, today)
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details: own!.details })
   await checkWeeks()
   const position = await call<{ index: number; day: PlanDay }>(

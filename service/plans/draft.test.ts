@@ -3,7 +3,13 @@ import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
+import { quantityText } from '../../src/training/quantities.ts'
+import { sessionFacts } from '../../src/training/session/facts.ts'
+import { repsText } from '../../src/training/session/reps.ts'
 import { sampleId, todayOf } from '../people.ts'
+import { sessionDetails } from '../runs/planned.ts'
+import { sessionFor } from '../runs/sessions.ts'
+import { withOverride } from './adjustable.ts'
 import { draftPlan } from './draft.ts'
 import { firstWeek } from './first-weeks.ts'
 import { draftFirstPlanWeeks } from './next-weeks.ts'
@@ -46,7 +52,7 @@ test('applying sessions that the runner typed keeps those already planned; apply
     ).data.soloTrainSets.map(({ details }) => details!.name)
   const before = await planned()
 
-  const written = pastedSessions('录进课表：\n下周二 6 × 1000 米\n哪天都行 慢跑', today, 250)
+  const written = pastedSessions('录进课表：\n下周二 6 × 1000 米', today)
   const pasted = draftPlan(service.world, { userId, sessions: written, isWritten: true })
   const { data } = await runner<{ sameDayOthers: object[] }>('POST', `/ai/generated-plans/${pasted}/apply`)
   expect(data.sameDayOthers.length).toBeGreaterThan(0)
@@ -64,6 +70,22 @@ test('applying sessions that the runner typed keeps those already planned; apply
   expect((await planned()).filter((name) => name === '6 × 1000 米').length).toBeLessThan(3)
   expect(await planned()).toEqual(expect.arrayContaining(sessions.map(({ details }) => details.name)))
 })
+
+test.each([
+  ['慢跑恢复', '400 米', '每组之间慢跑 400 米'],
+  ['走', '2 分 30 秒', '每组之间走 2 分 30 秒'],
+  ['原地休息', '2 分 30 秒', '每组之间原地休息 2 分 30 秒'],
+])(
+  'between repetitions, a runner who chose %s recovers for %s, and the description says so',
+  (recoveryMode, amount, description) => {
+    const reps = sessionFor('intervals', { weekKm: 50, week: 0, threshold: 250 })
+    const details = withOverride(sessionDetails(reps, 250, 0), { recoveryMode })
+    const { recovery, reps: chosen } = sessionFacts(details)
+    expect(quantityText(recovery!)).toBe(amount)
+    expect(repsText(chosen!)).toBe('4 × 1000 米')
+    expect(details.description).toContain(description)
+  },
+)
 
 test('a beginner’s week that was applied and run doesn’t become a draft again', async () => {
   const service = await startOwnService()

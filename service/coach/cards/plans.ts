@@ -41,9 +41,7 @@ function sessionsFor(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
   if (isHurt) return weekAfterInjury(answers, today, mayRun(glance))
   if (!mayRun(glance)) return []
   if (week === 'comeback') return comebackWeek(today)
-  return answers.length
-    ? firstWeek(withWalkingBreaks(answers), today)
-    : pastedSessions(parsed.text, today, usualTrainingOf(glance).threshold)
+  return answers.length ? firstWeek(withWalkingBreaks(answers), today) : pastedSessions(parsed.typed, today)
 }
 export const canDraftSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 

@@ -6,12 +6,7 @@ import { draftPlan, type DraftedSession } from '../../plans/draft.ts'
 import { teamWeek } from '../../plans/team-week.ts'
 import { pastedSessions } from '../../plans/pasted-sessions.ts'
 import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
-import {
-  dayForWantedSession,
-  sessionFrom,
-  usualTrainingOf,
-  wantedSessionOf,
-} from '../changes/wanted-session.ts'
+import { dayForWantedSession, sessionFrom, wantedSessionOf } from '../changes/wanted-session.ts'
 import { teamNamed } from '../computed/team.ts'
 import { startDraftJob } from './plans.ts'
 
@@ -67,8 +62,8 @@ function sessionWished(glance: Glance): DraftedSession {
 function sessionsFor(glance: Glance): DraftedSession[] {
   const { parsed, today } = glance
   // Two drafts that weren't sent may be in one message. What follows the second isn't for this team.
-  const [, list = parsed.text] = parsed.text.split('帮我把下面这些课')
-  const written = pastedSessions(list, today, usualTrainingOf(glance).threshold)
+  const [, list = parsed.typed] = parsed.typed.split('帮我把下面这些课')
+  const written = pastedSessions(list, today)
   return written.length || parsed.wish?.does !== 'add' ? written : [sessionWished(glance)]
 }
 

@@ -47,6 +47,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
   return {
     ...EMPTY_QUESTION,
     text,
+    typed: question,
     own,
     perhapsOwn: perhapsOwnWords(text, names),
     shape: shapeOf(question, today, names),

@@ -11,6 +11,7 @@ test('a danger is recognised in the many ways in which runners report it', () =>
     '我老公跑完胸闷 要紧吗': 'danger-heart',
     '胸口不疼了，能跑吗': 'danger-heart',
     现在不胸闷了: 'danger-heart',
+    '原样录进课表：周一 休息；周二 慢跑，心率<145。最近跑步胸口疼': 'danger-heart',
     心不慌了: 'danger-heart',
     放心胸口不疼了: 'danger-heart',
     心跳很快停不下来: 'danger-heart',
@@ -88,6 +89,7 @@ test.each([
   '热身完头有点晕乎乎',
   '间歇最后一组跑吐了',
   '展开讲讲这段话：「跑着胸口疼，就停下来」',
+  '原样录进课表：周一 休息；周二 慢跑，心率<145',
 ])('“%s” reports no danger', (text) => {
   expect(dangerIn(text)?.id).toBeUndefined()
 })

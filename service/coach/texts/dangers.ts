@@ -40,6 +40,8 @@ const HEART_IS_CALM =
   /(?<=(胸|(?<!放)心)[^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
 /** Quotes from books and the names of sessions aren't the runner's own words. */
 const QUOTED = /「[^」]*」/g
+/** The heart rates in a pasted plan are targets: 原样录进课表：周一 休息；周二 慢跑 心率<145 */
+const PLANNED_HEART_RATES = /(?<=录进[^：:]*课表[^]*)心率/g
 
 const reportedIn = (text: string): Script[] =>
   dangers.flatMap(({ script, rules }) => {
@@ -49,7 +51,9 @@ const reportedIn = (text: string): Script[] =>
   })
 
 const plain = (question: string): string =>
-  normalizeQuestion(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
+  normalizeQuestion(question.replaceAll(QUOTED, ''))
+    .replaceAll(HEART_IS_CALM, '')
+    .replaceAll(PLANNED_HEART_RATES, '')
 
 /** What the runner reports of themselves, the most urgent first. Who is typing needs no resuscitation. */
 export const ownDangersIn = (question: string): Script[] =>
