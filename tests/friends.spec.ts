@@ -177,7 +177,7 @@ test('messages that were written offline, or whose answer was lost, arrive once 
   await expect(page.getByText('还没发出去的话')).toHaveCount(0)
 })
 
-test('a remark about a part of a run shows the run and the runner’s words before it is sent', async ({
+test('a remark about a part of a run shows the run and the runner’s words before it is sent, and opens the run afterwards', async ({
   page,
   context,
 }) => {
@@ -199,8 +199,13 @@ test('a remark about a part of a run shows the run and the runner’s words befo
   await expect(remark).toContainText(`「${name}`)
   await expect(remark).toContainText(/第 .+ 公里/)
   await expect(remark).toContainText('一小时内有网络会自动发送')
+  const card = remark.getByRole('region', { name: /^你圈选训练片段/ })
+  await card.tap()
   await context.setOffline(false)
   await expect(remark).toContainText('未读')
+  await expect(run).toBeHidden()
+  await card.tap()
+  await expect(run.getByText('配速').first()).toBeVisible()
 })
 
 test('a message that waited offline for over an hour is only sent if the runner confirms it', async ({

@@ -14,6 +14,8 @@ export interface BubbleContext {
   readonly targetName: string
   readonly teamId: number | null
   readonly canSend: boolean
+  /** In a direct chat, a run or plan is only opened through its message, which the service must have. */
+  readonly canOpenRecord: boolean
   /** Classes for the bubble around a text or voice note; empty in a team's discussion */
   readonly look: string
   nameOf: (userId: number, fallback: string) => string
