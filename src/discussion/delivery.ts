@@ -30,6 +30,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
     touchRecentTarget(`team:${teamId}`)
     return cacheMessage(message)
   },
+  pageOf: (teamId) => `${teamId}/discussion`,
   open: openDiscussion,
   failed: '没发出去，稍后再试',
   texts: DISCUSSION_ERROR_TEXTS,

@@ -28,6 +28,7 @@ export const delivery: TalkDelivery<DirectMessage> = {
     if (message.kind === 'RUN_INVITE') void invalidate(...runInvitesKey)
     touchRecentTarget(`dm:${userId}`)
   },
+  pageOf: (userId) => `friends/${userId}`,
   open: openChat,
   failed: '发送失败，点击重发',
   texts: { ...FORWARD_ERROR_TEXTS, ...DIRECT_MESSAGE_ERROR_TEXTS },

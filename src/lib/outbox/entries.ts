@@ -15,6 +15,8 @@ export interface OutboxEntry<Payload = unknown> {
   lost: Payload | null
   /** Why it was refused or can't be sent; it then waits for the runner. Otherwise empty. */
   problem: string
+  /** It was refused, and the next start has shown the notice about that once more. */
+  wasShownAgain?: true
   /** When it is to be sent; until then the runner can take it back. Hiding the page or signing out sends it at once. */
   heldUntil?: number
   /** It is kept like a draft: signing out removes it without asking. */

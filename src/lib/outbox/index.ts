@@ -34,10 +34,8 @@ export type { OutboxEntry } from './entries'
  *   → arrived: `onArrived`, unreachable or failed: it stays for the next attempt, refused: `endRefused`
  */
 
-/** Entries whose sender is waiting for the result, each with the reason if it was refused */
-const attended = new Map<string, string>()
-/** For each list on the screen that shows refusals itself: whether the entry is in it */
-const lists = new Set<(id: string) => boolean>()
+/** Entries whose first attempt is running: `add` returns its result. Each has the reason if it was refused. */
+const firstAttempts = new Map<string, string>()
 
 export const outbox = {
   /**
@@ -52,10 +50,10 @@ export const outbox = {
   ): Promise<{ state: 'arrived' | 'waiting' | 'refused'; id: string; problem: string }> {
     const runner = runnerId.value
     writeEntry({ id, kind: kind.name, at: Date.now(), payload, lost, problem: '' }, runner)
-    attended.set(id, '')
+    firstAttempts.set(id, '')
     await deliver(kind)
-    const refusal = attended.get(id)
-    attended.delete(id)
+    const refusal = firstAttempts.get(id)
+    firstAttempts.delete(id)
     // If the session has expired, the entry waits until this runner signs in again.
     const left = readEntry(id, runner)
     const problem = refusal || left?.problem || ''
@@ -87,12 +85,6 @@ export const outbox = {
   /** All entries of this kind, refused ones too, the oldest first */
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
     computed(() => outboxEntries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
-
-  /** No toast reports a refusal if `shows` is true for its entry. Returns a function that ends this. */
-  suppressToasts(shows: (id: string) => boolean): () => void {
-    lists.add(shows)
-    return () => void lists.delete(shows)
-  },
 
   /** Whether signing out may lose an entry; drafts don't count */
   hasUnsentWork: () => outboxEntries.value.some(({ isDraft }) => !isDraft),
@@ -172,9 +164,10 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
     // `findSent` may have changed the payload.
     const attempted = { ...entry, lost: mayHaveArrived(failure) ? lost : null }
     const outcome = outcomeOf(failure)
-    // A runner whose form waits for the result is told at once, and decides whether to try again. So are runners whom a
-    // notice can lead to the entry, unless the service may take it later: a firewall would refuse each attempt.
-    const isTold = attended.has(id) || (delivery.placeOf && !isInconclusive(failure))
+    // A runner who waits for the result is told at once, and decides whether to try again. So are runners whom a notice
+    // can lead to the entry, unless the service may take it later: a firewall would refuse each attempt.
+    const isWaitedFor = firstAttempts.has(id) && seesResult(delivery, entry)
+    const isTold = isWaitedFor || (delivery.placeOf && !isInconclusive(failure))
     const isForRunner = outcome === 'failed' && !delivery.endsRefused && isTold
     if (outcome === 'refused' || isForRunner) return endRefused(delivery, attempted, failure, runner)
     writeEntry(attempted, runner)
@@ -188,36 +181,45 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
 
 /** Leaves the entry to the runner, or removes it, and tells them why. */
 function endRefused(
-  { failed, texts, endsRefused, placeOf }: OutboxDelivery<unknown>,
+  delivery: OutboxDelivery<unknown>,
   entry: OutboxEntry,
   failure: unknown,
   runner: number | null,
 ) {
-  const { id, payload } = entry
+  const { failed, texts, endsRefused } = delivery
+  const { id } = entry
   const problem = resolveErrorText(failure, failed, texts)
   if (endsRefused) dropEntry(id, runner)
   else writeEntry({ ...entry, problem }, runner)
-  if (attended.has(id)) attended.set(id, problem)
-  if (runnerId.value === runner) showRefusal({ failed, placeOf }, { id, payload, problem })
+  if (firstAttempts.has(id)) firstAttempts.set(id, problem)
+  if (runnerId.value === runner) showRefusal(delivery, { ...entry, problem })
 }
 
-function showRefusal(
-  { failed, placeOf }: Pick<OutboxDelivery<unknown>, 'failed' | 'placeOf'>,
-  { id, payload, problem }: Pick<OutboxEntry, 'id' | 'payload' | 'problem'>,
-) {
-  if (attended.has(id) || [...lists].some((shows) => shows(id))) return
+/** Whether the runner sees what becomes of the entry: at its place, or if it has none, in the form that sends it */
+const seesResult = ({ placeOf }: OutboxDelivery<unknown>, { id, payload }: OutboxEntry) =>
+  placeOf ? placeOf(payload).isOpen() : firstAttempts.has(id)
+
+function showRefusal(delivery: OutboxDelivery<unknown>, entry: OutboxEntry) {
+  if (seesResult(delivery, entry)) return
+  const { failed, placeOf } = delivery
+  const { payload, problem } = entry
   const description = problem === failed ? undefined : problem
   const place = placeOf?.(payload)
   const action = place && { label: '去看看', onClick: place.open }
   toast.error(failed, { id: place?.id, description, duration: 10_000, action })
 }
 
-/** At the next start, a notice leads again to what still waits for the runner: they may have missed the first one. */
-async function showRefusalsAgain(kind: OutboxKind<never>) {
-  const refused = outboxEntries.value.filter((entry) => entry.kind === kind.name && entry.problem)
-  if (!refused.length) return
+/**
+ * For what was refused before this start: a notice leads to it once more, because the runner may have missed the first
+ * one.
+ */
+async function showRefusalAgain(kind: OutboxKind<never>, id: string) {
   const delivery = (await kind.load()) as OutboxDelivery<unknown>
-  if (delivery.placeOf) for (const entry of refused) showRefusal(delivery, entry)
+  // Meanwhile, the runner may have sent or deleted it, and another tab may have shown it.
+  const entry = readEntry(id)
+  if (!delivery.placeOf || !entry?.problem || entry.wasShownAgain) return
+  showRefusal(delivery, entry)
+  writeEntry({ ...entry, wasShownAgain: true }, runnerId.value)
 }
 
 // ---- Held entries ----
@@ -244,10 +246,17 @@ function sendHeld(): Promise<unknown> {
  * the runner returns; held entries also when the page is hidden.
  */
 export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
+  // Read at once, because the delivery may have to wait for other tabs.
+  refreshOutboxEntries()
+  const refused = outboxEntries.value.filter(({ problem }) => problem)
   const { isOnline } = useAppViewport()
   const goOn = () => kinds.forEach((kind) => void deliver(kind))
   watch([isOnline, runnerId], goOn, { immediate: true })
-  whenIdle(() => kinds.forEach((kind) => void showRefusalsAgain(kind).catch(() => {})))
+  whenIdle(() => {
+    for (const kind of kinds)
+      for (const entry of refused)
+        if (entry.kind === kind.name) showRefusalAgain(kind, entry.id).catch(() => {})
+  })
   useReturnToPage(goOn)
   useEventListener(document, 'visibilitychange', () => document.hidden && void sendHeld())
   useEventListener(window, 'pagehide', () => void sendHeld())

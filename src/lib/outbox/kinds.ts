@@ -18,10 +18,10 @@ export interface OutboxDelivery<Payload, Answer = unknown> {
   /** The text about a refusal, which may appear on any screen: 力量记录没存上 */
   failed: string
   /**
-   * Where a refused entry waits for the runner, even if it was only a firewall that refused it. Entries with the same
-   * `id` share one toast.
+   * Where a refused entry waits for the runner, even if it was only a firewall that refused it. While that is open, no
+   * toast reports the refusal. Entries with the same `id` share one toast.
    */
-  placeOf?: (payload: Payload) => { id: string; open: () => void }
+  placeOf?: (payload: Payload) => { id: string; isOpen: () => boolean; open: () => void }
   texts?: ErrorTexts
   /**
    * Refused entries are removed, because the runner couldn't correct anything in them. If the service fails instead, for

@@ -1,10 +1,12 @@
 import { mount } from '@vue/test-utils'
+import { toast as toasts } from 'vue-sonner'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ApiEnvelope } from '../requests/envelope'
 import { AuthExpiredError } from '../requests/http'
 import { RequestError } from '../requests/request-error'
 import { removeExpiredSavedValues } from '../runner-storage'
 import { markSignedIn, markSignedOut, runnerId, signOutAndForget } from '../session'
+import { markToastHostReady } from '../toast'
 import { refreshOutboxEntries } from './entries'
 import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxDelivery, type OutboxKind } from '.'
 
@@ -34,21 +36,22 @@ const delivery: OutboxDelivery<string, null> = {
 const notes = defineOutboxKind('note', async () => delivery)
 /** Entries that the runner couldn't correct after a refusal */
 const presses = defineOutboxKind('press', async () => ({ ...delivery, endsRefused: true }))
+let looksAtLetters: boolean
 /** Entries to which a notice can lead the runner */
 const letters = defineOutboxKind('letter', async () => ({
   ...delivery,
-  placeOf: () => ({ id: '', open() {} }),
+  placeOf: (text: string) => ({ id: text, isOpen: () => looksAtLetters, open() {} }),
 }))
 const waiting = outbox.waiting(notes)
 const textsWaiting = () => waiting.value.map(({ payload }) => payload)
-const openPage = () =>
-  mount({
-    setup: () => (useOutboxDelivery([notes, presses, letters] as unknown as OutboxKind<never>[]), () => null),
-  })
+const openPage = (kinds = [notes, presses, letters]) =>
+  mount({ setup: () => (useOutboxDelivery(kinds as unknown as OutboxKind<never>[]), () => null) })
 
+markToastHostReady()
 beforeEach(() => {
   stored = []
   answers = 'arrive'
+  looksAtLetters = false
   onArrived.mockClear()
   markSignedOut()
   markSignedIn(7)
@@ -158,6 +161,12 @@ test.each([
     ['letter', 'log'],
   ],
   [
+    'if the requests reach a proxy too slowly, everything that waited for a network is sent later',
+    withStatus(408),
+    2,
+    ['letter', 'log'],
+  ],
+  [
     'if a firewall refuses what waited for a network, an entry to which a notice can lead waits for the runner',
     withStatus(403, '<html>'),
     4,
@@ -177,6 +186,46 @@ test.each([
   await expect.poll(() => [...stored].sort()).toEqual(sentLater)
   const left = outbox.waiting(letters).value.map(({ problem }) => problem)
   expect(left).toEqual(sentLater.includes('letter') ? [] : ['没存上'])
+})
+
+test('a notice leads to a refused letter unless the runner sees it, and once more at the next start, even if a delivery is stuck', async () => {
+  const noticed: unknown[] = []
+  vi.spyOn(toasts, 'error').mockImplementation((_, options) => noticed.push(options!.id))
+  const restart = () => {
+    markSignedOut()
+    markSignedIn(7)
+    openPage([letters])
+  }
+  answers = 'are refusals'
+  await outbox.add(letters, 'first')
+  await expect.poll(() => noticed).toEqual(['first'])
+  looksAtLetters = true
+  await outbox.add(letters, 'second')
+  looksAtLetters = false
+
+  let arrive = () => {}
+  const arrival = new Promise<typeof done>((resolve) => (arrive = () => resolve(done)))
+  const sending = vi.spyOn(delivery, 'send').mockReturnValue(arrival)
+  const stuck = outbox.add(letters, 'stuck')
+  restart()
+  await expect.poll(() => noticed).toEqual(['first', 'first', 'second'])
+  arrive()
+  await stuck
+  sending.mockRestore()
+
+  await outbox.add(letters, 'third')
+  restart()
+  await expect.poll(() => noticed).toEqual(['first', 'first', 'second', 'third', 'third'])
+})
+
+test('if the service fails, a sender who sees the letter decides whether it is sent again; otherwise, it is sent later', async () => {
+  vi.spyOn(delivery, 'send').mockRejectedValueOnce(withStatus(500)).mockRejectedValueOnce(withStatus(500))
+  looksAtLetters = true
+  expect(await outbox.add(letters, 'seen')).toMatchObject({ state: 'refused' })
+  looksAtLetters = false
+  expect(await outbox.add(letters, 'left')).toMatchObject({ state: 'waiting' })
+  openPage()
+  await expect.poll(() => stored).toEqual(['left'])
 })
 
 test('an entry that is refused because the CSRF token is old is sent again at once', async () => {

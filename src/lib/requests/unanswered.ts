@@ -13,9 +13,12 @@ export const isUnanswered = (failure: unknown): boolean =>
 export const mayHaveArrived = (failure: unknown): boolean =>
   isCanceled(failure) || (failure instanceof RequestError && (failure.status ?? 500) >= 500)
 
-/** Whether the failure says nothing about the request itself: it may have arrived, or there were too many requests. */
+/**
+ * Whether the failure says nothing about the request itself: it may have arrived, a proxy got it too slowly (408), or
+ * there were too many requests (429).
+ */
 export const isInconclusive = (failure: unknown): boolean =>
-  mayHaveArrived(failure) || responseOf(failure).status === 429
+  mayHaveArrived(failure) || [408, 429].includes(responseOf(failure).status ?? 0)
 
 /**
  * Whether another attempt may succeed without a change. This includes refusals of a firewall or a proxy, which lack the

@@ -44,6 +44,7 @@ const talk = defineMessageOutbox<Message>('test-talk', async () => ({
   readBefore: async (_talkId, id) =>
     done({ messages: [...stored.values()].filter((one) => one.id < id).slice(-1) }),
   onArrived: () => {},
+  pageOf: (talkId) => `friends/${talkId}`,
   open: () => {},
   failed: '没发出去',
 }))

@@ -1,4 +1,5 @@
 import type { DirectMessage } from '@/lib/api/talk'
+import { currentScreen, innerPages, type InnerPages } from '@/lib/navigation'
 import { answerWith, dataOf, RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { defineOutboxKind, type OutboxDelivery, type OutboxKind } from '@/lib/outbox'
@@ -23,6 +24,8 @@ export interface TalkDelivery<M> {
   readBefore: (talkId: number, id: number) => Promise<ApiEnvelope<{ messages: readonly M[] }>>
   /** Adds the stored message to the conversation. */
   onArrived: (talkId: number, message: M) => unknown
+  /** The conversation's page within the groups */
+  pageOf: (talkId: number) => InnerPages['groups']
   open: (talkId: number) => void
   failed: string
   texts?: ErrorTexts
@@ -67,6 +70,7 @@ function deliveryOf<M extends Stored>({
   post,
   readBefore,
   onArrived,
+  pageOf,
   open,
   failed,
   texts,
@@ -127,7 +131,12 @@ function deliveryOf<M extends Stored>({
       onArrived(talkId, message)
       removeFiles(files)
     },
-    placeOf: ({ talkId }) => ({ id: failed + talkId, open: () => open(talkId) }),
+    placeOf: ({ talkId }) => ({
+      id: failed + talkId,
+      isOpen: () =>
+        currentScreen.view === 'groups' && !currentScreen.over && innerPages.groups === pageOf(talkId),
+      open: () => open(talkId),
+    }),
     failed,
     texts,
   }

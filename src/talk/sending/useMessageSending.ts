@@ -4,7 +4,6 @@ import { useAppViewport } from '@/lib/host/viewport'
 import { outbox } from '@/lib/outbox'
 import { readStoredFile } from '@/lib/outbox/files'
 import { randomUuidV4 } from '@/lib/random-uuid'
-import { useIsShown } from '@/lib/shown'
 import type { TalkKind } from '../composer/actions'
 import { draftIn } from './drafts'
 import { queueFiles, removeFiles } from './files'
@@ -36,8 +35,6 @@ export function useMessageSending(
   const { isOnline } = useAppViewport()
   const { now } = useNowClock()
   const entryOf = (clientRequestId: string) => entries.value.find(({ id }) => id === clientRequestId)
-  const isShown = useIsShown()
-  onScopeDispose(outbox.suppressToasts((id) => isShown.value && entryOf(id) !== undefined))
 
   const draft = draftIn(side, talkId)
   return {
