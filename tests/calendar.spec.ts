@@ -27,6 +27,8 @@ async function showWeekOf(page: Page, date: string) {
   // A strip that is still moving would slip away from the pointer.
   await expect(page.locator('[data-moving]')).toHaveCount(0)
 }
+/** The week as a column for each day, on a wide screen */
+const showColumns = (page: Page) => page.getByRole('button', { name: '按格子' }).click()
 /** On a phone, sessions can only be pressed once their day is unfolded. */
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
@@ -105,6 +107,7 @@ for (const [size, settings] of SIZES) {
 
     test('a session that was planned on a day appears there, and can be opened', async ({ page }) => {
       await open(page)
+      if (size === 'desktop') await showColumns(page)
       const free = shiftDateKey(thisMonday(), 11)
       await showWeekOf(page, free)
       await unfold(page, free)
@@ -188,6 +191,10 @@ for (const [size, settings] of SIZES) {
           page.getByRole('button', { name: new RegExp(`^${monthDayLabel(todayKey())} [^—]`) }),
         ).toBeAttached()
         expect(await accessibilityFaultsOn(page)).toEqual([])
+        if (size === 'phone') return
+        await showColumns(page)
+        await expect(page.getByRole('group', { name: /^训练日历，/ })).toBeVisible()
+        expect(await accessibilityFaultsOn(page)).toEqual([])
       })
     }
   })
@@ -196,10 +203,35 @@ for (const [size, settings] of SIZES) {
 test.describe('on a desktop', () => {
   test.use(SIZES[1][1])
 
+  test('the week is shown by time of day, where a session can be added to days without one, until the runner chooses columns', async ({
+    page,
+  }) => {
+    await openAppAs(page, 'veteran', '/#/records')
+    await page.getByRole('tab', { name: '日历' }).click()
+    const free = shiftDateKey(thisMonday(), 15)
+    await showWeekOf(page, free)
+    const add = day(page, free).getByRole('button', { name: /添加计划$/ })
+    await add.click()
+    const form = dialog(page, '安排训练')
+    await form.getByRole('button', { name: '40 分' }).click()
+    await form.getByRole('button', { name: '安排训练' }).click()
+    await expect(add).toBeHidden()
+    await day(page, free).getByRole('button', { name: /^计划/ }).click()
+    await expect(dialog(page, '训练计划详情')).toBeVisible()
+    await page.keyboard.press('Escape')
+
+    await showColumns(page)
+    const columns = page.getByRole('group', { name: /^训练日历，/ })
+    await expect(columns).toBeVisible()
+    await page.reload()
+    await expect(columns).toBeVisible()
+  })
+
   test('dragging the days sideways only shows other days, but pressing one opens the form for a new session', async ({
     page,
   }) => {
     await open(page)
+    await showColumns(page)
     const next = shiftDateKey(thisMonday(), 8)
     const { x, y, width } = (await day(page, todayKey()).boundingBox())!
     const [left, top] = [(await day(page, thisMonday()).boundingBox())!.x + 5 * width, y + 20]
@@ -219,6 +251,7 @@ test.describe('on a desktop', () => {
 
   test('after moving on by a day, the figures are about the seven days that are shown', async ({ page }) => {
     await open(page)
+    await showColumns(page)
     await page.getByRole('group', { name: /^训练日历，/ }).press('ArrowRight')
     const isMonday = todayKey() === thisMonday()
     await expect(page.getByText(isMonday ? '计划距离' : '本段距离')).toBeVisible()
@@ -228,6 +261,7 @@ test.describe('on a desktop', () => {
     page,
   }) => {
     await open(page)
+    await showColumns(page)
     const changes = page.getByRole('button', { name: /^微调：/ })
     const generate = page.getByRole('button', { name: '生成微调建议' })
     await expect(generate.or(changes).first()).toBeVisible()

@@ -22,3 +22,11 @@ test('blocks that would touch are in separate lanes, and of two that start toget
   expect(layOutBlocks([run(420), run(545)]).lanes).toBe(1)
   expect(layOutBlocks([run(420), run(544)]).lanes).toBe(2)
 })
+
+test('two sessions in one lane share the space between them, so that their texts never overlap', () => {
+  const { blocks } = layOutBlocks([run(7 * 60), planned(18 * 60)])
+  expect(blocks.map(({ freeFrom, freeUntil }) => [freeFrom / 60, freeUntil / 60])).toEqual([
+    [5, 13.5],
+    [13.5, 23],
+  ])
+})

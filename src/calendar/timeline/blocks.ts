@@ -9,7 +9,8 @@ export interface TimelineBlock {
   end: number
   /** 0 is the top one. */
   lane: number
-  /** The lane is free until this minute, so the text may be wider than the block. */
+  /** The lane is free between these minutes, so the text may be wider than the block. */
+  freeFrom: number
   freeUntil: number
 }
 
@@ -39,7 +40,7 @@ function minutesOf(session: CalendarSession): number {
   return session.km * MINUTES_PER_KM || (isDone(session) ? 30 : 60)
 }
 
-function spanOf(session: CalendarSession): Omit<TimelineBlock, 'lane' | 'freeUntil'> {
+function spanOf(session: CalendarSession): Pick<TimelineBlock, 'session' | 'start' | 'end'> {
   const shortest = SHORTEST[session.kind]
   const start = inDay(startOf(session))
   const end = inDay(start + Math.max(minutesOf(session), shortest))
@@ -54,16 +55,15 @@ export function layOutBlocks(sessions: readonly CalendarSession[]): {
   const spans = sessions
     .map(spanOf)
     .sort((a, b) => a.start - b.start || Number(isDone(b.session)) - Number(isDone(a.session)))
-  const lastEnds: number[] = []
+  /** The last block of each lane */
+  const last: TimelineBlock[] = []
   const blocks = spans.map((span) => {
-    const free = lastEnds.findIndex((end) => end + LANE_GAP <= span.start)
-    const lane = free < 0 ? lastEnds.length : free
-    lastEnds[lane] = span.end
-    return { ...span, lane, freeUntil: TIMELINE_END }
+    const free = last.findIndex(({ end }) => end + LANE_GAP <= span.start)
+    const lane = free < 0 ? last.length : free
+    const before = last[lane]
+    const freeFrom = before ? (before.end + span.start) / 2 : TIMELINE_START
+    if (before) before.freeUntil = freeFrom
+    return (last[lane] = { ...span, lane, freeFrom, freeUntil: TIMELINE_END })
   })
-  for (const [index, block] of blocks.entries()) {
-    const next = blocks.slice(index + 1).find(({ lane }) => lane === block.lane)
-    if (next) block.freeUntil = next.start - LANE_GAP
-  }
-  return { blocks, lanes: lastEnds.length }
+  return { blocks, lanes: last.length }
 }
