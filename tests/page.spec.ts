@@ -122,7 +122,7 @@ test.describe('a review', () => {
   const daysBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
   async function review(page: Page, focus: object, hideMap = true) {
     await openAppAs(page, 'runner', '/privacy-policy')
-    const context = { label: '第 3 组', recordsCutoff: daysBefore(10), hideMap, focus }
+    const context = { label: '第 3 组 · 春季马拉松', recordsCutoff: daysBefore(10), hideMap, focus }
     await page.evaluate((text) => localStorage.setItem('klvr.review.context', text), JSON.stringify(context))
     await page.goto('/?review')
   }
@@ -148,7 +148,11 @@ test.describe('a review', () => {
   test('opens at the weeks under review', async ({ page }) => {
     const [from, to] = [dayAgo(50), dayAgo(44)]
     await review(page, { kind: 'range', from, to })
-    await expect(page.getByText(/^评审只读 · 第 3 组/)).toBeVisible()
+    const banner = page.getByText(/^评审只读 · 第 3 组/)
+    await expect(banner).toBeVisible()
+    const isWhole = (text: Element) =>
+      text.scrollWidth <= text.clientWidth && text.scrollHeight <= text.clientHeight
+    expect(await banner.evaluate(isWhole)).toBe(true)
     const week = page.locator(`[data-week-key="${mondayOf(from)}"]`)
     await expect(week).toBeInViewport()
     await expect.poll(async () => (await week.boundingBox())!.y).toBeLessThan(300)

@@ -112,3 +112,13 @@ test('for intervals, the coach suggests the stadium', async ({ page }) => {
   await expect(page.getByRole('button', { name: '再挑一次' })).toBeVisible()
   expect(await accessibilityFaultsOn(page)).toEqual([])
 })
+
+test('the details of a place at the end of the list are scrolled into view', async ({ page }) => {
+  await openAppAs(page, 'runner', '/#/home')
+  await page.getByRole('tab', { name: '路线' }).click()
+  await page.getByRole('button', { name: 'Orv教练识别场地' }).click()
+  const last = page.locator('[data-spot]').last()
+  const name = await last.locator('.truncate').first().innerText()
+  await last.getByRole('button').click()
+  await expect(page.getByRole('region', { name, exact: true })).toBeInViewport({ ratio: 1 })
+})

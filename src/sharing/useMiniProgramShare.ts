@@ -11,6 +11,8 @@ import {
  */
 export function useMiniProgramShare(isOpen: Ref<boolean>) {
   const isForwarding = ref(false)
+  /** The mini-program didn't take the title, so the forwarded page has its usual one. */
+  const isUntitled = ref(false)
   let addressBefore: string | null = null
 
   /** Returns false if the runner still has to forward the page with the host's own menu. */
@@ -18,7 +20,7 @@ export function useMiniProgramShare(isOpen: Ref<boolean>) {
     if (await openMiniProgramSharePage(link)) return true
     addressBefore ??= location.href
     history.replaceState(history.state, '', link.path)
-    await postMiniProgramShareMessage({ title, path: link.path })
+    isUntitled.value = !(await postMiniProgramShareMessage({ title, path: link.path }))
     isForwarding.value = true
     return false
   }
@@ -29,5 +31,5 @@ export function useMiniProgramShare(isOpen: Ref<boolean>) {
   }
   watch(isOpen, end)
   onScopeDispose(end)
-  return { isForwarding, share }
+  return { isForwarding, isUntitled, share }
 }

@@ -203,6 +203,7 @@ export function sessionRosterOf({ plan, progress }: ShownTeamSession): RosterGro
 // ---- A week ----
 
 export interface WeekStats {
+  sessions: number
   /** The participants of each session, added up over all sessions and over those up to today */
   asked: { all: number; untilToday: number }
   /** For some participants, it isn't known how much they did. */
@@ -234,6 +235,7 @@ export function weekStats(plans: readonly ShownTeamSession[]): WeekStats {
   const hasUnknownLoad = ({ plan: { matchedTotals, memberProgress } }: ShownTeamSession) =>
     matchedTotals?.partialLoad || (memberProgress?.length && sumKnown([matchedTotals?.load]) === null)
   return {
+    sessions: plans.length,
     asked: { all: entries.length, untilToday: entries.filter(({ when }) => when !== 'future').length },
     hasUnknown,
     isSettled: due.some(({ isOver }) => isOver),

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { h, ref } from 'vue'
 import { provideTeam } from '../useTeam'
 import type { TrainingView } from './look'
-import { weekStats } from './shown-team-sessions'
+import { shownTeamSession, weekStats } from './shown-team-sessions'
 import { useTeamWeek, type TeamWeek } from './useTeamWeek'
 import WeekSummary from './WeekSummary.vue'
 
@@ -54,4 +54,18 @@ test('of the members who did nothing this week, those whose injury forbids them 
   })
   const badges = page.findAll('li').map((row) => /没练|有伤|\d+%/.exec(row.text())?.[0])
   expect(badges).toEqual(['没练', '有伤', '33%'])
+})
+
+test('a team’s week says whether nothing is planned, nobody has joined yet, or the runner has declined', () => {
+  const plan = { id: 1, date: '2026-06-05', details: { name: '间歇' }, engagedUsers: [] }
+  const unjoined = weekStats([shownTeamSession(plan, [], '2026-06-05', 1)])
+  const textOf = (props: Partial<InstanceType<typeof WeekSummary>['$props']>) =>
+    mount(WeekSummary, {
+      props: { stats: weekStats([]), attention: [], current: true, mustRest: () => false, ...props },
+    }).text()
+  expect(textOf({})).toBe('本周未排团队课')
+  expect(textOf({ stats: unjoined })).toBe('尚无人加入')
+  expect(textOf({ hasDeclined: true })).toBe('本周没有你的团队课')
+  // In the runner's own view, others may well have joined.
+  expect(textOf({ stats: unjoined, attention: null })).toBe('本周没有你的团队课')
 })

@@ -113,7 +113,10 @@ export async function shareToMiniProgram({
   return path !== null && openMiniProgramSharePage({ path, ...share })
 }
 
-/** For mini-programs whose share page can't take the link. Their own menu shares what the page sent last. */
+/**
+ * For mini-programs whose share page can't take the link. Their own menu shares what the page sent last. Returns false if
+ * the mini-program refuses.
+ */
 export async function postMiniProgramShareMessage({
   title,
   path,
@@ -122,9 +125,13 @@ export async function postMiniProgramShareMessage({
   path: string
 }): Promise<boolean> {
   const bridge = await loadMiniProgramSdk()
-  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- the host's own operation, not the window's
-  bridge?.postMessage({ data: { type: 'share', title, path } })
-  return bridge !== null
+  try {
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- the host's own operation, not the window's
+    bridge?.postMessage({ data: { type: 'share', title, path } })
+    return bridge !== null
+  } catch {
+    return false
+  }
 }
 
 /** Opens the mini-program's page that saves a file. The service stores the file under `id`. */
