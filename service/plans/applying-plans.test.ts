@@ -765,11 +765,15 @@ test('with an injured knee, the runner is offered easier days in place of hard o
   })
   const { pending } = await state('POST', 'generate')
   expect(pending!.days.map(({ date }) => date)).toContain(hard.date)
+  const halvesOf = async () => (await calendar()).map(({ date, details }) => `${date} ${details!.slot}`)
+  const halves = await halvesOf()
   const { data } = await call<{ changedDates: DateKey[] }>('POST', `/ai/plan-adaptive/${followed}/accept`)
   expect(data.changedDates).toEqual(pending!.days.map(({ date }) => date))
   expect(await dayOf(hard.date)).toMatchObject({ adjustment: { source: 'ADAPTIVE' } })
   const now = (await calendar()).filter(({ date }) => data.changedDates.includes(date))
   expect(now.filter(({ details }) => details?.planKeySession)).toEqual([])
+  // No session has moved from the morning to the evening.
+  expect(halves).toEqual(expect.arrayContaining(await halvesOf()))
   expect(await state('GET', 'current')).toMatchObject({ trigger: null, pending: null })
 })
 

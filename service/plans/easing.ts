@@ -84,7 +84,9 @@ export function easierDetails(saved: SavedPlan, glance: Glance, eased: EasedSess
     slot: toPlanSession(before.plan.details!).slot,
     coachIntent: intentOf(glance, eased),
   })
-  return [{ ...detailsOf(saved, weekOf(saved, date), run), ...ownWords(before) }]
+  // Not every session of a plan has a half of the day, and an easy run would be moved to the evening.
+  const { slot } = before.plan.details!
+  return [{ ...detailsOf(saved, weekOf(saved, date), run), slot, ...ownWords(before) }]
 }
 
 // ---- In words ----
