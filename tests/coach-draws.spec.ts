@@ -90,6 +90,32 @@ test('a chart tells its story, stops at the beat that the runner chooses, and op
   await expect(large).toBeHidden()
 })
 
+test('a chart is drawn as soon as the coach’s text refers to it, and what he says after it never moves', async ({
+  page,
+}) => {
+  const tellCoach = (data: object) => page.request.post('/api/sample/coach', { data })
+  await openAppAs(page, 'veteran', '/#/ai')
+  await tellCoach({ pace: 0, mayRead: true, waitsAfter: '(training-chart-easy-heart-rate)' })
+  await page.getByRole('textbox', { name: '问Orv教练' }).fill('同样的配速，心率降了吗')
+  await page.getByRole('button', { name: '发送消息' }).click()
+  const answer = page.getByRole('article').last()
+  const words = answer.locator('[data-answer]')
+  await expect(words.getByRole('slider', { name: '训练图表' })).toBeVisible()
+  const { height } = (await words.boundingBox())!
+
+  await tellCoach({ waitsAfter: '' })
+  await expect(answer.getByRole('button', { name: '复制回复' })).toBeVisible()
+  const startOfNext = () =>
+    words.evaluate((element) => {
+      const next = element.querySelector('[data-chain-role]')!.closest('p')!.nextElementSibling!
+      return next.getBoundingClientRect().top - element.getBoundingClientRect().top
+    })
+  expect(await startOfNext()).toBeCloseTo(height)
+  await words.getByRole('button', { name: /^第 4 拍/ }).click()
+  await expect(words.getByRole('list', { name: '图表结论' })).toBeVisible()
+  expect(await startOfNext()).toBeCloseTo(height)
+})
+
 test('a picture that the coach draws with code appears in his answer, and can be enlarged', async ({
   page,
 }) => {

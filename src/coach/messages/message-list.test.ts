@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { newMessage } from '../conversation/records'
 import { newTurn, reduceStreamEvent } from '../conversation/reduce'
+import CoachAnswer from './CoachAnswer.vue'
 import MessageList from './MessageList.vue'
 
 const question = newMessage('user', '能跑吗？', { id: 'q1' })
@@ -107,4 +108,19 @@ test('in a chat between people nothing can be said to the coach: his questions l
   expect(list.text()).not.toMatch(/可以跑了|那骑车呢/)
   await list.setProps({ isExcerpt: false })
   expect(list.text()).toContain('可以跑了')
+})
+
+test('in a chat between people, a picture is drawn where the coach’s words refer to it', async () => {
+  const visual = {
+    kind: 'form_forecast',
+    chartKey: 'training-chart-form',
+    data: { headline: '周日状态最好' },
+  }
+  const answer = mount(CoachAnswer, {
+    props: {
+      content: '看图。\n\n![状态](training-chart-form)',
+      charts: [{ kind: 'training_visualization', visual }],
+    },
+  })
+  await expect.poll(() => answer.text()).toContain('周日状态最好')
 })

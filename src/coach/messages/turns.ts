@@ -1,7 +1,8 @@
 import type { ChatMessage } from '@/lib/api/coach'
 import { isToolPlumbingMessage, isUserMessage } from '../conversation/records'
 import { withoutRepeatedFigures } from '../cards/chart/placed'
-import { toolResultOf } from '../process/tool-result'
+import type { StreamingToolCall } from '../conversation/turn'
+import { completedCallsOf, toolResultOf } from '../process/tool-result'
 import { isPrivateTool } from '../process/tools'
 import { CARDS, findCard, type CardData, type CardKind } from './cards'
 
@@ -37,6 +38,15 @@ function cardOf(message: ChatMessage, kinds: readonly CardKind[]): TurnCard | nu
   const found = findCard(toolResultOf(message), tool, kinds)
   return found && { key: message.id ?? message.toolCallId ?? tool, ...found }
 }
+
+/** The cards of an answer that is arriving: its text may refer to them already. */
+export const cardsOfCalls = (calls: readonly StreamingToolCall[]): TurnCard[] =>
+  withoutRepeatedFigures(
+    completedCallsOf(calls).flatMap(({ callId, tool, result }) => {
+      const found = isPrivateTool(tool) ? null : findCard(result, tool)
+      return found ? { key: callId, ...found } : []
+    }),
+  )
 
 const keyOf = ([first]: readonly ChatMessage[], index: number) => first?.id ?? `turn-${index}`
 

@@ -1,5 +1,5 @@
 import { ArrowRight, TriangleAlert } from '@lucide/vue'
-import { Comment, defineAsyncComponent, h } from 'vue'
+import { Comment, h } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
 import { playAnimation } from '@/talk/markdown/arriving'
 import {
@@ -9,6 +9,7 @@ import {
   type ElementRenderers,
 } from '@/talk/markdown/renderers'
 import type { MarkdownElement } from '@/talk/markdown/parse'
+import ChartInWords from '../cards/chart/ChartInWords.vue'
 import { chartKeyOf } from '../cards/chart/placed'
 import AiCitationPopover from './citations/AiCitationPopover.vue'
 import PaceLadder from './layout/PaceLadder.vue'
@@ -23,7 +24,6 @@ const drawDo: ElementRenderer = ({ children }, draw) =>
     ...draw(children),
   ])
 
-const ChartInWords = defineAsyncComponent(() => import('../cards/chart/ChartInWords.vue'))
 /** A link or picture with the key of a chart is replaced by that chart; one that leads nowhere is left out. */
 const drawTarget =
   (otherwise: ElementRenderer): ElementRenderer =>

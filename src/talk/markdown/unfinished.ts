@@ -49,16 +49,23 @@ function withWholeRows(lines: string[], isLineEnded: boolean): string[] {
 
 // ---- The last line ----
 
-function closeLine(line: string, closeBracket: CloseBracket): string {
+const UNFINISHED_LINK = /^\[([^\]]*)(?:\](?:\([^)]*)?)?$/
+
+/** An unfinished picture is left out: the text in its brackets only describes it. */
+function withoutPicture(line: string): string {
+  const start = line.lastIndexOf('![')
+  return start >= 0 && UNFINISHED_LINK.test(line.slice(start + 1)) ? line.slice(0, start) : line
+}
+
+function closeLine(written: string, closeBracket: CloseBracket): string {
+  const line = withoutPicture(written)
   const bracket = line.lastIndexOf('[')
   const whole = bracket < 0 ? line : line.slice(0, bracket) + closeEnd(line.slice(bracket), closeBracket)
   // Signs at the end are left out until a word shows whether they open or close something.
   let end = whole.length
-  while (end > 0 && `*_~\`"' \t`.includes(whole[end - 1]!)) end--
+  while (end > 0 && `*_~\`"'! \t`.includes(whole[end - 1]!)) end--
   return whole.slice(0, end)
 }
-
-const UNFINISHED_LINK = /^\[([^\]]*)(?:\](?:\([^)]*)?)?$/
 
 const closeEnd = (end: string, closeBracket: CloseBracket) =>
   closeBracket(end) ?? UNFINISHED_LINK.exec(end)?.[1] ?? end
