@@ -147,6 +147,22 @@ test('a layer over a view handles Back, and the address stays', async () => {
   expect(place.view).toBe('home')
 })
 
+test('Forward returns to the next page, even if a layer is open', async () => {
+  const shell = openApp('/')
+  const { place, go } = shell
+  await flushPromises()
+  await show(shell, 'training')
+  void go({ over: run(42) })
+  await flushPromises()
+  await step(() => history.back())
+  const closeSheet = vi.fn()
+  const unregister = registerBackHandler(closeSheet)
+  await step(() => history.forward())
+  unregister()
+  expect([place.over, location.hash]).toEqual([run(42), '#/records/activity/42'])
+  expect(closeSheet).not.toHaveBeenCalled()
+})
+
 test('on the first history entry, Back closes an open layer instead of leaving the app', async () => {
   const shell = openApp('/')
   const { place } = shell

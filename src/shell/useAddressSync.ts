@@ -13,6 +13,8 @@ import { START_VIEW } from './views'
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 /** Marks an entry that was pushed for an open layer. */
 const PANEL_STATE_KEY = 'klvrPanel'
+/** How many steps of the app lie before an entry: browsers don't say whether Back or Forward was pressed. */
+const STEP_STATE_KEY = 'klvrStep'
 
 const START: OpenScreen = { view: START_VIEW, over: null }
 
@@ -21,7 +23,7 @@ const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
 const isMarked = (key: string) => key in entryState()
 /** A typed address or a pressed link makes an entry without a state. */
 const isNewEntry = () => history.state === null
-const takeEntry = () => history.replaceState({}, '', location.href)
+const stepHere = () => Number(entryState()[STEP_STATE_KEY] ?? 0)
 
 function trailHere(): string[] {
   const trail = entryState()[CAME_FROM_STATE_KEY]
@@ -38,6 +40,11 @@ export function useAddressSync({
   arrive,
 }: Pick<ReturnType<typeof useOpenScreen>, 'place' | 'go' | 'arrive'>) {
   let isApplying = false
+  let step = stepHere()
+  function pushEntry(state: object, address: string) {
+    step += 1
+    history.pushState({ ...state, [STEP_STATE_KEY]: step }, '', address)
+  }
 
   function syncHashRoute(mode: 'push' | 'replace') {
     const hash = screenToHash(place)
@@ -46,7 +53,7 @@ export function useAddressSync({
       const left = hashToScreen(location.hash)
       const isNextPage = left?.over && place.over && left.view === place.view
       const trail = [...(isNextPage ? trailHere() : []), location.hash]
-      history.pushState({ [CAME_FROM_STATE_KEY]: trail }, '', pathAndQuery() + hash)
+      pushEntry({ [CAME_FROM_STATE_KEY]: trail }, pathAndQuery() + hash)
       layerEntry = null
     } else if (location.hash || place.over || place.view !== START_VIEW || innerPageOf(place.view)) {
       history.replaceState(history.state, '', pathAndQuery() + hash)
@@ -85,16 +92,18 @@ export function useAddressSync({
   /** If Back might leave the app, an open layer gets a history entry of its own, so that Back only closes the layer. */
   function holdEntryForLayer() {
     if (!hasOpenLayer.value || layerEntry || isMarked(CAME_FROM_STATE_KEY)) return
-    history.pushState({ [PANEL_STATE_KEY]: true }, '', location.href)
+    pushEntry({ [PANEL_STATE_KEY]: true }, location.href)
     layerEntry = location.href
   }
 
-  /** An open layer handles Back by itself, and the address is restored. A new address is followed nevertheless. */
+  /** An open layer handles Back by itself, and the address is restored. Forward and a new address are followed. */
   function onPopState() {
     const left = layerEntry
     layerEntry = layerEntryHere()
-    if (isNewEntry()) {
-      takeEntry()
+    if (isNewEntry()) history.replaceState({ [STEP_STATE_KEY]: step + 1 }, '', location.href)
+    const isForward = stepHere() > step
+    step = stepHere()
+    if (isForward) {
       void followAddress()
     } else if (!hasAgreed && runTopBackHandler()) {
       if (left) holdEntryForLayer()
@@ -105,7 +114,7 @@ export function useAddressSync({
     } else void followAddress()
   }
 
-  if (isNewEntry()) takeEntry()
+  if (isNewEntry()) history.replaceState({}, '', location.href)
   void applyAddress().then(() => syncHashRoute('replace'))
   /** Changing a view's inner page adds no step for Back. */
   watch(

@@ -44,9 +44,10 @@ export function restoreFocus(screenKey: Readonly<Ref<string>>) {
     const index = path.findIndex(({ screen }) => screen === entered)
     if (index < 0) return void path.push({ screen: left, targets: focusTargets() })
     const [{ targets }] = path.splice(index) as [(typeof path)[0]]
-    void nextTick(() => {
+    // By then, the layers of the screen have returned, too, and the topmost has the focus.
+    setTimeout(() => {
       const opener = targets.find((element) => element.isConnected)
-      if (!(opener instanceof HTMLElement) || document.activeElement !== document.body) return
+      if (!(opener instanceof HTMLElement) || !document.activeElement?.contains(opener)) return
       if (!opener.matches('input, textarea, select, [contenteditable]')) opener.focus({ preventScroll: true })
     })
   })

@@ -1,10 +1,36 @@
-import { computed, onDeactivated, watch } from 'vue'
+import { computed, nextTick, onDeactivated, ref, watch, type Ref } from 'vue'
 import { useBackHandlerWhile, useBodyScrollLock, useNativeRefreshBlock } from '@/lib/host/layers'
 import { pageChange } from '@/lib/leaving'
 import { useIsShown } from '@/lib/shown'
 
-/** The open layers, each by its `onBack`, the topmost last. Not everything that handles Back is a layer. */
-const openLayers: (() => void)[] = []
+interface Layer {
+  isShown: Readonly<Ref<boolean>>
+  /** True from when its view is hidden until it's the layer's turn to return */
+  isWaiting: Ref<boolean>
+  takesBack: () => boolean
+}
+/** All open layers, the topmost last, also those in hidden views */
+const openLayers: Layer[] = []
+
+let isReturning = false
+/** The layers of a view return one after the other, because each one hides from screen readers what is there already. */
+function returnLayers() {
+  if (isReturning) return
+  isReturning = true
+  // Vue activates the newest component first. After this tick, all layers know that they are shown.
+  void nextTick(returnLowest)
+}
+async function returnLowest() {
+  const lowest = openLayers.find(({ isShown, isWaiting }) => isShown.value && isWaiting.value)
+  isReturning = lowest !== undefined
+  if (!lowest) return
+  lowest.isWaiting.value = false
+  // Vue renders it in the first tick, and Reka UI hides the rest in the third.
+  await nextTick()
+  await nextTick()
+  await nextTick()
+  void returnLowest()
+}
 
 /**
  * Connects a floating element with the page. While open it handles Back if `takesBack` allows it, and a modal one stops
@@ -25,23 +51,36 @@ export function useFloatingLayer(
   }
   onDeactivated(leave)
   watch(pageChange, leave, { flush: 'sync' })
-  useBackHandlerWhile(() => isOpen() && takesBack(), onBack)
+
+  const isWaiting = ref(false)
+  const layer: Layer = { isShown, isWaiting, takesBack }
+  watch(
+    isOpen,
+    (opens, _, onCleanup) => {
+      if (!opens) return
+      openLayers.push(layer)
+      onCleanup(() => openLayers.splice(openLayers.indexOf(layer), 1))
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  watch(
+    [isOpen, isShown],
+    ([opens, shown]) => {
+      if (opens && shown && isWaiting.value) returnLayers()
+      else isWaiting.value = !shown
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  /** Open, and in a view that is on the screen */
+  const isPresent = computed(() => isOpen() && !isWaiting.value)
+  useBackHandlerWhile(() => isPresent.value && takesBack(), onBack)
   if (modal) {
     useBodyScrollLock(isOpen)
     useNativeRefreshBlock(isOpen)
   }
-  /** Open, and in a view that is on the screen */
-  const isPresent = computed(() => isOpen() && isShown.value)
-  watch(
-    () => isPresent.value && takesBack(),
-    (isLayer, _, onCleanup) => {
-      if (!isLayer) return
-      openLayers.push(onBack)
-      onCleanup(() => openLayers.splice(openLayers.lastIndexOf(onBack), 1))
-    },
-    { immediate: true, flush: 'sync' },
-  )
-  return { isPresent, isOnTop: () => openLayers.at(-1) === onBack }
+  const isOnTop = () =>
+    openLayers.filter((each) => !each.isWaiting.value && each.takesBack()).at(-1) === layer
+  return { isPresent, isOnTop }
 }
 
 export const isInToast = (target: EventTarget | null | undefined) =>
