@@ -61,6 +61,13 @@ async function begin() {
   }
 }
 
+/** The runner has run today, and links the run to this session. */
+async function finish(call: ReturnType<typeof clientFor>, today: DateKey, { id }: TrainSet) {
+  const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }
+  const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
+  await call('PUT', '/schedule/', { soloTrainSetId: id, trainResultsIds: [entry.trainResult.id] })
+}
+
 type AdaptiveState = ReturnType<typeof easierDaysOffer>
 
 const datesOf = (days: readonly { date: DateKey }[]) => [...new Set(days.map(({ date }) => date))].sort()
@@ -282,30 +289,52 @@ test.each([
 test('today’s finished session is found in its plan after new paces', async () => {
   const { call, today, hard, slowDown } = await begin()
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, date: today })
-  const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }
-  const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
-  await call('PUT', '/schedule/', { soloTrainSetId: hard.id, trainResultsIds: [entry.trainResult.id] })
+  await finish(call, today, hard)
   await slowDown()
   const position = await call('GET', `/ai/plan-skeletons/calendar-session/${hard.id}`)
   expect(position.data).toMatchObject({ date: today })
 })
 
-test('the coach’s sentence stays among his reasons if the runner changes the workout', async () => {
-  const { call, calendar, today } = await begin()
+test('the coach’s sentence stays among his reasons if the runner changes the workout, and then writes a note', async () => {
+  const { call, calendar, today, hard } = await begin()
+  const easy = (await calendar(shiftDateKey(today, 1))).find(({ details }) => details?.name === '有氧跑')!
+  for (const run of [easy, hard])
+    for (const description of [run.details!.description, '带水']) {
+      const details = { ...run.details, source: null, trainTask: runOver(5), description }
+      await call('PUT', `/schedule/trainset/${run.id}`, { ...run, details })
+      const path = `/ai/plan-skeletons/calendar-session/${run.id}`
+      const { index, day } = (await call<{ index: number; day: PlanDay }>('GET', path)).data
+      const { coachIntent, task } = day.sessions![index]!
+      expect([coachIntent, task?.focus]).toContain(run.details!.description)
+      // The sentences on hard sessions are a part of the coach's notes, which describe the workout as he planned it.
+      expect(coachIntent === undefined).toBe(run === hard)
+    }
+})
+
+test('a name that the runner writes for another workout is in the plan, too, and goes with that workout', async () => {
+  const { call, calendar, today, followed, dayOf } = await begin()
   const run = (await calendar(shiftDateKey(today, 1))).find(({ details }) => details?.name === '有氧跑')!
-  const { description } = run.details!
-  const change = (more: object) => {
-    const details = { ...run.details, source: null, trainTask: runOver(5), ...more }
-    return call('PUT', `/schedule/trainset/${run.id}`, { ...run, details })
+  const ride = { activityType: 'RIDE', purpose: null, category: null, planCoach: {}, trainTask: runOver(20) }
+  for (const name of ['骑车', '和小李骑车']) {
+    await call('PUT', `/schedule/trainset/${run.id}`, { ...run, details: { ...run.details, ...ride, name } })
+    expect((await dayOf(run.date)).sessions!.map(({ purpose }) => purpose)).toContain(name)
   }
-  for (const more of [{}, { description: '带水' }]) {
-    await change(more)
-    const { data } = await call<{ index: number; day: PlanDay }>(
-      'GET',
-      `/ai/plan-skeletons/calendar-session/${run.id}`,
-    )
-    expect(data.day.sessions![data.index]!.coachIntent).toBe(description)
-  }
+  await call('POST', `/ai/plan-skeletons/${followed}/days/${run.date}/restore`)
+  const names = (await calendar(run.date, run.date)).map(({ details }) => details!.name)
+  expect(names).toContain('有氧跑')
+  expect(names).not.toContain('和小李骑车')
+})
+
+test('the runner’s own session isn’t planned again if it was done while another plan was tried', async () => {
+  const { call, today, followed, other, calendar } = await begin()
+  const enter = () =>
+    call<TrainSet>('POST', '/schedule/trainset', { date: today, details: { name: '晚上和小李跑' } })
+  await enter()
+  await call('POST', `/ai/generated-plans/${other}/apply`)
+  await finish(call, today, (await enter()).data)
+  await call('POST', `/ai/generated-plans/${followed}/apply`)
+  const names = (await calendar(today, today)).map(({ details }) => details!.name)
+  expect(names.filter((name) => name === '晚上和小李跑')).toHaveLength(1)
 })
 
 test('a new threshold changes the paces of future sessions, and nothing else', async () => {
@@ -380,16 +409,11 @@ test.each([
     const moved = { ...run, date: today, details: { ...run.details, ...words } }
     return (await call<TrainSet>('PUT', `/schedule/trainset/${run.id}`, moved)).data
   }
-  const finish = async ({ id }: TrainSet) => {
-    const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }
-    const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
-    await call('PUT', '/schedule/', { soloTrainSetId: id, trainResultsIds: [entry.trainResult.id] })
-  }
   await add('晚上和小李跑')
   await moveRunToToday({ name: '长跑', description: '带水' })
-  if (!isOfTriedPlan) await finish(await add('晨跑'))
+  if (!isOfTriedPlan) await finish(call, today, await add('晨跑'))
   await call('POST', `/ai/generated-plans/${other}/apply`)
-  if (isOfTriedPlan) await finish(await moveRunToToday())
+  if (isOfTriedPlan) await finish(call, today, await moveRunToToday())
   await call('DELETE', `/ai/generated-plans/${other}`)
   const words = (await calendar(today, today)).map(({ details }) =>
     [details!.name, details!.description].filter(Boolean).join(' '),
@@ -482,9 +506,7 @@ test('the runner’s own race belongs to one plan at a time, stays in place if i
   // Today's session is done before the other plan takes the first one's place.
   await apply(first!)
   const done = (await calendar()).find(({ date }) => date === today)
-  const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }
-  const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
-  await call('PUT', '/schedule/', { soloTrainSetId: done!.id, trainResultsIds: [entry.trainResult.id] })
+  await finish(call, today, done!)
   const before = await calendar()
   const paceOfRace = async () => (await calendar(raceDate))[0]!.details!.paceRange
   const firstPace = await paceOfRace()
@@ -792,6 +814,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
 
     /** What the runner has last written about each session, by the session's first name */
     const words = new Map<string, Record<string, unknown>>()
+    const purposes = new Map<string, unknown>()
     const firstNameOf = ({ details }: Pick<TrainSet, 'details'>) =>
       [...words.keys()].find((name) => words.get(name)!.name === details?.name)
     const named = async () => (await calendar()).filter(firstNameOf)
@@ -808,6 +831,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     for (const [at, session] of (await calendar(dates[0], dates.at(-1))).entries()) {
       const name = `课${String.fromCodePoint(0x4e00 + at)}`
       words.set(name, { name, description: session.details!.description })
+      purposes.set(name, session.details!.purpose)
       await write(session, { name })
     }
     const before = (await named()).map(inShort).sort()
@@ -815,9 +839,14 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     let lastWritten = 0x5000
     const writeAbout = async (own: TrainSetDetails, workout = {}) => {
       const { data: waiting } = await call<PlanProposal[]>('GET', '/ai/plan-proposals')
-      const all = [...(await named()), ...waiting.filter(firstNameOf)]
-      // Only a note that is there can be deleted.
-      const session = pick(own.description === null ? all.filter(({ details }) => details!.description) : all)
+      const session = pick(
+        [...(await named()), ...waiting.filter(firstNameOf)].filter((one) => {
+          const { description, purpose } = one.details!
+          // Only a note that is there can be deleted, and a name belongs to one kind of workout.
+          if (own.description === null) return description
+          return !own.name || purpose === purposes.get(firstNameOf(one)!)
+        }),
+      )
       if (!session) return
       Object.assign(words.get(firstNameOf(session)!)!, own)
       await write(session, { ...own, ...workout })

@@ -97,13 +97,13 @@ function releaseRace(world: World, saved: SavedPlan) {
 const asEntered = ({ date, details }: TrainSet) =>
   JSON.stringify([date, details?.name, details?.description || null, treeDistanceKm(details?.trainTask)])
 
-/** The sessions that a plan has replaced, except those that are there again or that the runner has entered again */
+/** Leaves out replaced sessions that are in `there` again, also if the runner has entered them again. */
 function stillMissing(
   world: World,
-  { userId, replaced }: SavedPlan,
-  above: readonly SavedPlan[],
+  userId: number,
+  there: readonly TrainSet[],
+  replaced: readonly TrainSet[],
 ): readonly TrainSet[] {
-  const there = [...diaryOf(world, userId).trainSets, ...above.flatMap((plan) => plan.replaced)]
   const isOwn = ({ id }: TrainSet) => !placeInPlan(world, userId, id)
   const own = new Set(there.filter((one) => one.details?.name && isOwn(one)).map(asEntered))
   return missingIn(world, userId, there, replaced).filter((one) => !isOwn(one) || !own.has(asEntered(one)))
@@ -150,7 +150,8 @@ function returnReplaced(world: World, saved: SavedPlan) {
   const isDone = (one: TrainSet) =>
     one.date === today && doneToday.includes(sportOf(one)) && placeInPlan(world, userId, one.id)
   const returned: TrainSet[] = []
-  for (const session of stillMissing(world, saved, above)) {
+  const there = [...diary.trainSets, ...above.flatMap((plan) => plan.replaced)]
+  for (const session of stillMissing(world, userId, there, replaced)) {
     const { id, date } = session
     const next = above.find((plan) => planDayOn(plan.plan, date) && !plan.trainSetIds.has(id))
     if (next) next.replaced.push(session)
@@ -221,7 +222,7 @@ export function applyPlan(world: World, saved: SavedPlan) {
   for (const day of coming)
     for (const session of sessionsToDo(world, saved, day, plans))
       writeSession(world, saved, day.date, session)
-  diary.trainSets.push(...own)
+  diary.trainSets.push(...stillMissing(world, userId, diary.trainSets, own))
   // A plan that has lost all its coming sessions can be applied again.
   for (const other of others.filter((one) => !hasSessionsAhead(world, one))) {
     releaseRace(world, other)

@@ -14,7 +14,7 @@ import type { Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { PACE_SHARES, pacedSegment, rangeOf, runOf } from '../plan-maker/runs.ts'
-import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
+import { detailsOf, sentenceOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { weekOf } from './plan-days.ts'
 import type { SavedPlan } from './saved-plans.ts'
 
@@ -66,8 +66,7 @@ function ownWords(before: PlannedSession): TrainSetDetails {
   const details = before.plan.details!
   const { source, name, description } = details
   if (source === 'AI') return {}
-  const { coachIntent, task } = toPlanSession(details)
-  const isOwn = description && description !== (coachIntent ?? task?.focus)
+  const isOwn = description && description !== sentenceOf(toPlanSession(details))
   const keepsName = name && !isHard(before) && !isLong(before) && !/\d/.test(name)
   return { source: null, ...(isOwn && { description }), ...(keepsName && { name }) }
 }

@@ -2,7 +2,7 @@ import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { updatedSessionName } from '../../src/training/session/reps.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
-import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
+import { detailsOf } from '../runs/plan-sessions.ts'
 import { weekOf } from './plan-days.ts'
 import { daysOf, type SavedPlan } from './saved-plans.ts'
 
@@ -58,9 +58,11 @@ function passWords(saved: SavedPlan, version: PlanSession, before: TrainSetDetai
 /** Passes what the runner has written in a save to the first version, to which 恢复原版 leads. */
 export function writeWords(saved: SavedPlan, key: string, before: TrainSetDetails, after: TrainSetDetails) {
   const first = sessionWithKey(saved, key, saved.first)
-  // A name that is saved together with another workout may only describe that one, such as 轻松跑 4 公里.
-  const isSameWorkout = toPlanSession(before) === toPlanSession(after)
-  if (first) passWords(saved, first, isSameWorkout ? before : { ...before, name: after.name }, after)
+  if (!first) return
+  // A name that was written for another workout may only describe that one, such as 轻松跑 4 公里 or 和小李骑车.
+  const isForThis =
+    before.planCoach === after.planCoach && after.purpose === calendarDetails(saved, first).purpose
+  passWords(saved, first, before, isForThis || !after.name ? after : { ...after, name: before.name })
 }
 
 /** Adds a version with other segments or paces, and with the runner's words. */

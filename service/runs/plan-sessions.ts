@@ -109,11 +109,11 @@ function nameOf({ purpose, segments = [] }: PlanSession): string {
 const known = <T extends object>(fields: T) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 
-/**
- * The plan's session for each `planCoach` object, or for the details of a session without one. A workout that is edited
- * in the calendar gets a new object.
- */
+/** The plan's session for each `planCoach` object; a workout that is edited in the calendar gets a new object. */
 const origins = new WeakMap<object, PlanSession>()
+
+/** The coach's sentence on a session, which is its description until the runner writes a note */
+export const sentenceOf = ({ coachIntent, task }: PlanSession) => coachIntent ?? task?.focus
 
 /** The session's place in the plan, and the coach's notes on it */
 export function calendarNotes(
@@ -151,7 +151,7 @@ export function calendarNotes(
 }
 
 export function toSession(planned: PlanSession, threshold: number): Session {
-  const { purpose, activityType, coachIntent, segments = [], exercises, durationMin, zone, task } = planned
+  const { purpose, activityType, segments = [], exercises, durationMin, zone } = planned
   const isStrength = exercises !== undefined
   const run = segments.filter(isRun)
   return {
@@ -159,7 +159,7 @@ export function toSession(planned: PlanSession, threshold: number): Session {
     sport: isStrength ? 'STRENGTH' : (activityType as 'RUN'),
     name: nameOf(planned),
     purpose,
-    description: coachIntent ?? task?.focus ?? null,
+    description: sentenceOf(planned) ?? null,
     category: CATEGORIES[zone ?? ''] ?? null,
     parts: run.length
       ? withLastJogs(run).map((segment) => partOf(segment, threshold, run.some(isRepeated)))
@@ -202,23 +202,25 @@ const workoutText = ({ activityType, conditioningKind = null, trainTask, planCoa
  */
 export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails {
   if (!stored?.planCoach) return sent
-  if (workoutText(sent) === workoutText(stored)) return { ...sent, planCoach: stored.planCoach }
-  // The notes lack the coach's sentence, so it would look like the runner's own.
-  const { coachIntent, task } = toPlanSession(stored)
-  toPlanSession(sent).coachIntent = coachIntent ?? task?.focus
-  return sent
+  const isSame = workoutText(sent) === workoutText(stored)
+  const details = isSame ? { ...sent, planCoach: stored.planCoach } : sent
+  // A changed workout may lack the coach's sentence, which would then look like the runner's note.
+  const [before, after] = [toPlanSession(stored), toPlanSession(details)]
+  if (sentenceOf(after) !== sentenceOf(before)) after.coachIntent = sentenceOf(before)
+  return details
 }
+
+const read = new WeakMap<TrainSetDetails, PlanSession>()
 
 /** A calendar session in the form of a plan's session; always the same object for the same details */
 export function toPlanSession(details: TrainSetDetails): PlanSession {
-  const origin = details.planCoach ?? details
-  const known = origins.get(origin)
+  const known = origins.get(details.planCoach ?? details) ?? read.get(details)
   if (known) return known
   const session = buildSessionDisplay(details)
   // The display has the same fields with looser types. As in a plan, the distance includes the jogs.
   const planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
   const isByCoach = Object.keys(details.planCoach ?? {}).length > 0
   if (isByCoach && planned.segments) planned.segments = withoutLastJogs(planned.segments)
-  origins.set(origin, planned)
+  read.set(details, planned)
   return planned
 }

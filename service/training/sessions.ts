@@ -6,24 +6,15 @@ import { replaceRecord, trainSetWithId, type Diary } from './diary.ts'
 
 /** Planned sessions as runners write and change them */
 
-const allButSkipped = (details: TrainSetDetails | null | undefined) =>
-  JSON.stringify({ ...details, planSkipped: undefined })
-
 /** The session that the runner has sent, with its stored id, owner and completion. Null if it isn't valid */
 function trainSetFrom(body: unknown, stored: Pick<TrainSet, 'id' | 'ownerId'> & Partial<TrainSet>) {
   if (!isRecord(body) || !isDateKey(body.date) || !isRecord(body.details)) return null
   const { id, ownerId, correspondingTrainResultId = null, completionPercentage = null } = stored
   const { date } = body
-  // If it was only moved or skipped, it keeps the stored details, so that its plan still recognises it.
+  // If it was only moved, it keeps the stored details, so that its plan still recognises it.
   const sent = body.details as TrainSetDetails
-  const { planSkipped } = sent
-  const isSame = allButSkipped(sent) === allButSkipped(stored.details)
-  const isAsBefore = isSame && planSkipped === stored.details?.planSkipped
-  const details = isAsBefore
-    ? stored.details
-    : isSame
-      ? { ...stored.details, planSkipped }
-      : withSameNotes(sent, stored.details)
+  const isAsBefore = JSON.stringify(sent) === JSON.stringify(stored.details)
+  const details = isAsBefore ? stored.details : withSameNotes(sent, stored.details)
   const trainSet: TrainSet = {
     ...stored,
     ...body,
