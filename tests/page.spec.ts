@@ -34,7 +34,8 @@ test.describe('the service worker', () => {
     const privateFile = await context.newPage()
     await privateFile.goto('/api/events/config?before')
     await visit(page)
-    await page.goto('/app/oauth/garmin/callback?code=secret&state=s')
+    // With a `state`, the page would open the native app a moment later, and interrupt the next step.
+    await page.goto('/app/oauth/garmin/callback?code=secret')
     await page.waitForURL('/')
     // Opening a file directly caches nothing.
     const file = await context.newPage()
