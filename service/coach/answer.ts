@@ -307,7 +307,9 @@ function textOf(
   const { course, measure } = glance.parsed
   const isWell = course === 'better' || course === 'healed'
   const isFigure = answers && script.id === FALLBACK_SCRIPT_ID && measure
-  const saysWhereToGo = reply.script.id === 'until-seen' || (reply.script.hears && said.includes('急诊'))
+  // 队友溺水了 may only be answered with the warning to a runner with a fracture, who needs no ambulance.
+  const isWarning = reply.script.id === 'until-seen' && script.id !== FALLBACK_SCRIPT_ID
+  const saysWhereToGo = isWarning || (reply.script.hears && said.includes('急诊'))
   const asks = reply.card?.form ?? reply.questions
   return (
     (isFigure || isWell || saysWhereToGo ? said : withWhomToCall(said, script)) +

@@ -57,6 +57,12 @@ test.each<[form: string, plan: string, sessions: string[]]>([
       '01-17 RUN 热身 2 公里；6×800米',
     ],
   ],
+  [
+    'lines whose days aren’t understood',
+    '星期二、礼拜四 核心\n周末 长距离 15 公里\n週五 慢跑\n第二周（1/19-1/25）\n周一 休息',
+    ['01-13 STRENGTH 核心', '01-15 STRENGTH 核心', '01-16 RUN 慢跑'],
+  ],
+  ['a table with a column for each day', '周一\t周二\t周三\n休息\t慢跑8km\t6×800m', []],
   ['days behind the sessions', '长距离 20km（周日）\n节奏跑 8km（周四）', []],
 ])(
   'from %s, only sessions that are understood as a whole get amounts, and all others keep their words',

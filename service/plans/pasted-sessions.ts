@@ -57,7 +57,7 @@ function detailsOf(words: string): TrainSetDetails {
 
 // ---- Days ----
 
-const WEEK = '(?:周|星期|礼拜)'
+const WEEK = '(?:周|週|星期|礼拜)'
 const WEEKDAY = '[一二三四五六日天]'
 const DAYS = [
   // 下周二, 周二四, 周一到周五; but only the 周二 of 周二三组
@@ -73,15 +73,17 @@ const DAY = new RegExp(
   'u',
 )
 
-/** 1月12日 for 1/12, 周二周四 for 周二四 */
+/** 1月12日 for 1/12, 周二周四 for 星期二四 */
 const plainDays = (text: string): string =>
   text
+    .replaceAll(new RegExp(WEEK, 'g'), '周')
     .replaceAll(/(\d+)[/月](\d+)[日号]?/g, '$1月$2日')
-    .replaceAll(new RegExp(`(?<=${WEEK}.*)(?<!${WEEK})${WEEKDAY}`, 'g'), '周$&')
+    .replaceAll(new RegExp(`(?<=周.*)(?<!周)${WEEKDAY}`, 'g'), '周$&')
 
-/** On one line, without the marks around it, and without those before the next day */
+/** On one line, without the marks around it, and without what follows on another day or in another week */
 const trimmed = (words: string): string =>
   words
+    .replace(/\n[^\p{L}\n]*(第.{1,3}周|周末)[^]*/u, '')
     .replace(/\n[^\p{L}\n]*$/u, '')
     .replaceAll(/[|\s]+/g, ' ')
     .replaceAll(/^[^\p{L}\p{N}（(]+|[^\p{L}\p{N}'"’”)）%]+$/gu, '')
@@ -108,10 +110,11 @@ export function pastedSessions(question: string, today: DateKey): DraftedSession
     // In 1/12 周一 慢跑, the next day has the same words.
     if (!words && !parts[at + 1]!.includes('\n')) continue
     const dated = days.filter((day) => /\d/.test(day))
+    const named = dated.length ? dated : days
+    // A table with a column for each day isn't read.
+    if (named.length > 1 && /^\s*\n/.test(parts[at + 1]!)) return []
     // A date that is already over would be next year's.
-    const dates = (dated.length ? dated : days)
-      .flatMap(datesOf)
-      .filter((date) => date >= today && date < shiftDateKey(today, 300))
+    const dates = named.flatMap(datesOf).filter((date) => date >= today && date < shiftDateKey(today, 300))
     from = dates[0] ?? from
     if (words && !REST.test(words))
       sessions.push(...dates.map((date) => ({ date, details: detailsOf(words) })))

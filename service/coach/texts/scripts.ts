@@ -104,7 +104,7 @@ export interface QuestionForm {
 }
 
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
-/** Answers in these files don't lead to running, unless `does`, `runs` or `strains` says so. */
+/** Answers in these files don't lead to running, unless `does`, `runs`, `strains` or `leadsOut` says so. */
 const LEADS_NOWHERE = /(app|moments|records|talk|team)\.json$/
 /** These changes add no running. Keeping the plan does, because it may hold runs. */
 const LEAVES: readonly WishAction[] = ['free', 'race']
@@ -115,7 +115,7 @@ export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, 
     const isHarmless = does?.some((one) => LEAVES.includes(one)) ?? LEADS_NOWHERE.test(path)
     // 走路都疼 can wait if something more serious was reported.
     const isFirstAid = hears && !runs && stops !== 'while-lame' && path.endsWith('dangers.json')
-    const leadsOut = !isFirstAid && Boolean(runs || strains || stops || !isHarmless)
+    const leadsOut = !isFirstAid && Boolean(script.leadsOut || runs || strains || stops || !isHarmless)
     return { ...script, stops, leadsOut, isOfBody: /(body|dangers)\.json$/.test(path) }
   }),
 )
