@@ -814,7 +814,6 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
 
     /** What the runner has last written about each session, by the session's first name */
     const words = new Map<string, Record<string, unknown>>()
-    const purposes = new Map<string, unknown>()
     const firstNameOf = ({ details }: Pick<TrainSet, 'details'>) =>
       [...words.keys()].find((name) => words.get(name)!.name === details?.name)
     const named = async () => (await calendar()).filter(firstNameOf)
@@ -831,7 +830,6 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     for (const [at, session] of (await calendar(dates[0], dates.at(-1))).entries()) {
       const name = `课${String.fromCodePoint(0x4e00 + at)}`
       words.set(name, { name, description: session.details!.description })
-      purposes.set(name, session.details!.purpose)
       await write(session, { name })
     }
     const before = (await named()).map(inShort).sort()
@@ -839,14 +837,9 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     let lastWritten = 0x5000
     const writeAbout = async (own: TrainSetDetails, workout = {}) => {
       const { data: waiting } = await call<PlanProposal[]>('GET', '/ai/plan-proposals')
-      const session = pick(
-        [...(await named()), ...waiting.filter(firstNameOf)].filter((one) => {
-          const { description, purpose } = one.details!
-          // Only a note that is there can be deleted, and a name belongs to one kind of workout.
-          if (own.description === null) return description
-          return !own.name || purpose === purposes.get(firstNameOf(one)!)
-        }),
-      )
+      const all = [...(await named()), ...waiting.filter(firstNameOf)]
+      // Only a note that is there can be deleted.
+      const session = pick(own.description === null ? all.filter(({ details }) => details!.description) : all)
       if (!session) return
       Object.assign(words.get(firstNameOf(session)!)!, own)
       await write(session, { ...own, ...workout })

@@ -59,10 +59,10 @@ function passWords(saved: SavedPlan, version: PlanSession, before: TrainSetDetai
 export function writeWords(saved: SavedPlan, key: string, before: TrainSetDetails, after: TrainSetDetails) {
   const first = sessionWithKey(saved, key, saved.first)
   if (!first) return
-  // A name that was written for another workout may only describe that one, such as 轻松跑 4 公里 or 和小李骑车.
-  const isForThis =
-    before.planCoach === after.planCoach && after.purpose === calendarDetails(saved, first).purpose
-  passWords(saved, first, before, isForThis || !after.name ? after : { ...after, name: before.name })
+  // A name that was saved with another workout may only describe that one, such as 轻松跑 4 公里. So may the name of a
+  // session that the runner has turned into another kind, such as 和小李骑车: then it has no purpose any more.
+  const mayFit = before.planCoach === after.planCoach && after.purpose
+  passWords(saved, first, before, mayFit || !after.name ? after : { ...after, name: before.name })
 }
 
 /** Adds a version with other segments or paces, and with the runner's words. */
