@@ -306,20 +306,25 @@ test('the days appear even if the service doesn’t answer about proposals and i
   for (const path of hanging) expect(failed).not.toContain(`/api${path}`)
 })
 
-test('a swipe shows the next week', async ({ page }) => {
-  await open(page)
-  const { x, y } = (await day(page, todayKey()).boundingBox())!
-  const touch = await page.context().newCDPSession(page)
-  const at = (type: 'touchStart' | 'touchMove' | 'touchEnd', left?: number) =>
-    touch.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: left === undefined ? [] : [{ x: x + left, y: y + 20 }],
-    })
-  await at('touchStart', 250)
-  for (const left of [220, 180, 130, 100]) await at('touchMove', left)
-  await at('touchEnd')
-  await expect(day(page, shiftDateKey(thisMonday(), 7))).toBeInViewport()
-})
+for (const [screen, width] of [
+  ['phone', 390],
+  ['tablet', 820],
+] as const)
+  test(`a swipe shows the next week on a ${screen}`, async ({ page }) => {
+    await page.setViewportSize({ width, height: 844 })
+    await open(page)
+    const { x, y } = (await day(page, todayKey()).boundingBox())!
+    const touch = await page.context().newCDPSession(page)
+    const at = (type: 'touchStart' | 'touchMove' | 'touchEnd', left?: number) =>
+      touch.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: left === undefined ? [] : [{ x: x + left, y: y + 20 }],
+      })
+    await at('touchStart', 250)
+    for (const left of [220, 180, 130, 100]) await at('touchMove', left)
+    await at('touchEnd')
+    await expect(day(page, shiftDateKey(thisMonday(), 7))).toBeInViewport()
+  })
 
 test('a runner who has skipped today’s session can still do it, or move it to a day on which it counts again', async ({
   page,

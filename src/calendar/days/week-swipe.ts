@@ -1,4 +1,5 @@
 import type { Ref } from 'vue'
+import { useCalendar } from '../calendar'
 
 /** A swipe is at least this long, in px. */
 const SHORTEST = 56
@@ -13,8 +14,9 @@ function weeksOfSwipe(dx: number, dy: number): 1 | -1 | 0 {
   return dx < 0 ? 1 : -1
 }
 
-/** Returns touch listeners for the area that can be swiped. `page` returns false if there is no such week. */
-export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>, page: (weeks: 1 | -1) => unknown) {
+/** Returns touch listeners for the area in which a swipe shows the next or the previous week. */
+export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>) {
+  const { canGoBack, canGoOn, pageBy } = useCalendar()
   let start: { x: number; y: number } | null = null
 
   function shift(x: number, animation?: Keyframe[]) {
@@ -39,7 +41,8 @@ export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>, page: (
       const { dx, dy } = strokeOf(changedTouches[0])
       start = null
       const weeks = weeksOfSwipe(dx, dy)
-      const isTurned = weeks !== 0 && page(weeks) !== false
+      const isTurned = weeks > 0 ? canGoOn.value : weeks < 0 && canGoBack.value
+      if (isTurned) pageBy(weeks)
       const from = isTurned ? weeks * 48 : dx * FOLLOWED_SHARE
       if (dx) shift(0, [{ transform: `translateX(${from}px)`, opacity: isTurned ? 0 : 1 }, {}])
     },
