@@ -110,11 +110,11 @@ export function pastedSessions(question: string, today: DateKey): DraftedSession
     // In 1/12 周一 慢跑, the next day has the same words.
     if (!words && !parts[at + 1]!.includes('\n')) continue
     const dated = days.filter((day) => /\d/.test(day))
-    const named = dated.length ? dated : days
+    const chosen = dated.length ? dated : days
     // A table with a column for each day isn't read.
-    if (named.length > 1 && /^\s*\n/.test(parts[at + 1]!)) return []
+    if (chosen.length > 1 && /^\s*\n/.test(parts[at + 1]!)) return []
     // A date that is already over would be next year's.
-    const dates = named.flatMap(datesOf).filter((date) => date >= today && date < shiftDateKey(today, 300))
+    const dates = chosen.flatMap(datesOf).filter((date) => date >= today && date < shiftDateKey(today, 300))
     from = dates[0] ?? from
     if (words && !REST.test(words))
       sessions.push(...dates.map((date) => ({ date, details: detailsOf(words) })))
