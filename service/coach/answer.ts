@@ -224,9 +224,12 @@ function reportOnCard({ message, formAnswer }: Request): Partial<Request> {
 
 // ---- The whole exchange ----
 
-/** Adds whom to call, once in each answer about the body: the coach can't tell a pulled muscle from appendicitis. */
-const withWhomToCall = (text: string, { isOfBody }: Script): string =>
-  isOfBody && !text.includes('打 120')
+/**
+ * Adds whom to call, once in each answer about the body: the coach can't tell a pulled muscle from appendicitis. What he
+ * didn't understand may be somebody else's emergency, and a warning only says when the runner should call.
+ */
+const withWhomToCall = (text: string, { id, isOfBody }: Script): string =>
+  isOfBody && (id === FALLBACK_SCRIPT_ID || !text.includes('打 120'))
     ? [text, ...scriptWithId('whom-to-call').answers[0]!.say].join('\n\n')
     : text
 
@@ -307,9 +310,8 @@ function textOf(
   const { course, measure } = glance.parsed
   const isWell = course === 'better' || course === 'healed'
   const isFigure = answers && script.id === FALLBACK_SCRIPT_ID && measure
-  // 队友溺水了 may only be answered with the warning to a runner with a fracture, who needs no ambulance.
-  const isWarning = reply.script.id === 'until-seen' && script.id !== FALLBACK_SCRIPT_ID
-  const saysWhereToGo = isWarning || (reply.script.hears && said.includes('急诊'))
+  const isKnownWarning = reply.script.id === 'until-seen' && script.id !== FALLBACK_SCRIPT_ID
+  const saysWhereToGo = isKnownWarning || (reply.script.hears && said.includes('急诊'))
   const asks = reply.card?.form ?? reply.questions
   return (
     (isFigure || isWell || saysWhereToGo ? said : withWhomToCall(said, script)) +

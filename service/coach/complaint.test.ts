@@ -193,7 +193,9 @@ test.each<[talk: string[], answer: string, mayRead?: boolean]>([
   [['跑完尿是酱油色', '腿疼得走不了路'], '医生同意之前，先别跑'],
   [['哮喘犯了', '有点咳嗽'], '你说过「哮喘犯了」，先不跑'],
   [[CHEST, '上次跑得怎么样'], '医生同意之前，先别跑'],
+  // What he doesn't understand may be an emergency.
   [['骨折了', '队友溺水了'], '现在就打 120'],
+  [[CHEST, '队友溺水了'], '现在就打 120'],
   [['脚踝肿了', '算了，不改了'], '那就不动，课表还是原来的样子。不过先不跑'],
   // The card that can end it comes with advice about it, too.
   [[CHEST, '胸口不疼了'], 'askAthlete'],

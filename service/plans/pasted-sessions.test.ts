@@ -59,9 +59,10 @@ test.each<[form: string, plan: string, sessions: string[]]>([
   ],
   [
     'lines whose days aren’t understood',
-    '星期二、礼拜四 核心\n周末 长距离 15 公里\n週五 慢跑\n第二周（1/19-1/25）\n周一 休息',
+    '星期二、礼拜四 核心\n周末 长距离 15 公里\n週五 慢跑\n减量周\n第二周（1/19-1/25）\n周一 休息',
     ['01-13 STRENGTH 核心', '01-15 STRENGTH 核心', '01-16 RUN 慢跑'],
   ],
+  ['a later week', '第三周（1/18-1/24）\n周二 慢跑 8 公里', ['01-20 RUN 慢跑 8 公里 (8 km)']],
   ['a table with a column for each day', '周一\t周二\t周三\n休息\t慢跑8km\t6×800m', []],
   ['days behind the sessions', '长距离 20km（周日）\n节奏跑 8km（周四）', []],
 ])(

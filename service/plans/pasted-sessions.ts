@@ -78,12 +78,12 @@ const plainDays = (text: string): string =>
   text
     .replaceAll(new RegExp(WEEK, 'g'), '周')
     .replaceAll(/(\d+)[/月](\d+)[日号]?/g, '$1月$2日')
-    .replaceAll(new RegExp(`(?<=周.*)(?<!周)${WEEKDAY}`, 'g'), '周$&')
+    .replaceAll(new RegExp(`(?<=周.*)(?<![周\\d])${WEEKDAY}`, 'g'), '周$&')
 
 /** On one line, without the marks around it, and without what follows on another day or in another week */
 const trimmed = (words: string): string =>
   words
-    .replace(/\n[^\p{L}\n]*(第.{1,3}周|周末)[^]*/u, '')
+    .replace(/\n[^\p{L}\n]*(第.{1,3}周|周末|\p{L}{1,3}周\s*(\n|$))[^]*/u, '')
     .replace(/\n[^\p{L}\n]*$/u, '')
     .replaceAll(/[|\s]+/g, ' ')
     .replaceAll(/^[^\p{L}\p{N}（(]+|[^\p{L}\p{N}'"’”)）%]+$/gu, '')
