@@ -2,6 +2,9 @@ import { expect, test } from 'vitest'
 import { workoutFault } from '../../src/editing/plan-edit/plan-form.ts'
 import { hasTrainingTarget } from '../../src/training/workout/tree.ts'
 import { sessionFacts } from '../../src/training/session/facts.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
+import { seededRandom } from '../random.ts'
 import { pastedSessions } from './pasted-sessions.ts'
 
 const THURSDAY = '2026-01-08'
@@ -63,8 +66,78 @@ test.each<[form: string, plan: string, sessions: string[]]>([
     ['01-13 STRENGTH 核心', '01-15 STRENGTH 核心', '01-16 RUN 慢跑'],
   ],
   ['a later week', '第三周（1/18-1/24）\n周二 慢跑 8 公里', ['01-20 RUN 慢跑 8 公里 (8 km)']],
+  [
+    'two weeks that are only numbered',
+    '第一周\n周二 慢跑\n周四 休息\n第二周\n周二 节奏跑',
+    ['01-13 RUN 慢跑', '01-20 RUN 节奏跑'],
+  ],
+  [
+    'days that stand behind or between their sessions',
+    '长距离 20km（周日）\n慢跑 8 公里 周二\n周三休 周四 4 组 800 米，周六早上慢跑',
+    [
+      '01-11 RUN 长距离 20km (20 km)',
+      '01-13 RUN 慢跑 8 公里 (8 km)',
+      '01-15 RUN 4 组 800 米',
+      '01-17 RUN 早上慢跑',
+    ],
+  ],
+  [
+    'dates in many forms, in any order',
+    '2026年1月20日 慢跑\n15号（周四）：力量\n1/14（三）休息\n周四（1.22）间歇，1.23（周五）慢跑\n今晚 核心\n10号线集合',
+    [
+      '01-08 STRENGTH 核心 10号线集合',
+      '01-15 STRENGTH 力量',
+      '01-20 RUN 慢跑',
+      '01-22 RUN 间歇',
+      '01-23 RUN 慢跑',
+    ],
+  ],
+  [
+    'words that look like days',
+    `3月14日上海半马备赛
+周五五分钟热身
+周六一起跑 强度 7/10
+周日日出跑，比周六慢一点
+周一 慢跑，周二没休息好就停练
+周三 休息
+总里程 50 公里`,
+    [
+      '01-09 RUN 五分钟热身',
+      '01-10 RUN 一起跑 强度 7/10',
+      '01-11 RUN 日出跑，比周六慢一点',
+      '01-12 RUN 慢跑，周二没休息好就停练',
+      '03-14 RUN 上海半马备赛',
+    ],
+  ],
+  [
+    'lines without a day of their own',
+    `本周训练安排（1.12-1.18）
+1月13日 周二
+慢跑 1000米
+（5-6组，组间慢跑）
+4.20-4.30
+下周加量
+注意：周六 体育场关闭
+周四 休息
+第3周（减量）
+周日 力量`,
+    [
+      '01-13 RUN 慢跑 1000米 （5-6组，组间慢跑） 4.20-4.30 下周加量 注意：周六 体育场关闭',
+      '01-25 STRENGTH 力量',
+    ],
+  ],
+  [
+    'a row of dates',
+    '1月13日慢跑，强度 3/12-15，1月14日休息，15号 20km\n1/16 休息，1/17 节奏跑 强度 7/10',
+    ['01-13 RUN 慢跑，强度 3/12-15', '01-15 RUN 20km (20 km)', '01-17 RUN 节奏跑 强度 7/10'],
+  ],
+  [
+    'a chat',
+    '张教练 1月8日 21:03\n周一～周三 慢跑\n周四、六 力量',
+    ['01-12 RUN 慢跑', '01-13 RUN 慢跑', '01-14 RUN 慢跑', '01-15 STRENGTH 力量', '01-17 STRENGTH 力量'],
+  ],
   ['a table with a column for each day', '周一\t周二\t周三\n休息\t慢跑8km\t6×800m', []],
-  ['days behind the sessions', '长距离 20km（周日）\n节奏跑 8km（周四）', []],
+  ['such a table from a chat', '周一 周二 合计\n慢跑8km 10km 18km', []],
 ])(
   'from %s, only sessions that are understood as a whole get amounts, and all others keep their words',
   (_form, plan, sessions) => {
@@ -79,5 +152,31 @@ test('a pasted session has no pace that nobody wrote, and can be saved in the fo
     expect(details.paceRange).toBeUndefined()
     expect(hasTrainingTarget(details.trainTask)).toBe(false)
     expect(workoutFault(details.trainTask ?? null)).toBe('')
+  }
+})
+
+const FORMS = ['周W ', '星期W：', '【周W】', '- 礼拜W ', '周W']
+const DATED_FORMS = ['M月D日（星期W）：', '周W（M.D）', 'M.D（周W）', '周W M/D ']
+const PLANS = ['慢跑，比周一快', '节奏跑 强度 7/10', '二十公里', '8.5 公里 有氧', '晚7点 操场 6×800m']
+
+test('however the days of a week are written, in lines or in a row, each session is on its own day with all its words', () => {
+  const { pick, whole, chance } = seededRandom(1)
+  for (let week = 0; week < 300; week++) {
+    const today = shiftDateKey(THURSDAY, whole(0, 400))
+    const forms = pick([FORMS, DATED_FORMS])
+    const sessions: { date: string; words: string }[] = []
+    let text = '下周\n'
+    for (const [weekday, date] of datesFrom(shiftDateKey(mondayOf(today), 7)).entries()) {
+      if (chance(0.3)) continue
+      const [, month, day] = date.split('-').map(Number)
+      const written = pick(forms).replace('M', `${month}`).replace('D', `${day}`)
+      const words = pick(PLANS)
+      text += written.replace('W', '一二三四五六日'[weekday]!) + words + pick(['\n', '，', '；'])
+      sessions.push({ date, words })
+    }
+    const found = pastedSessions(`录进课表：\n${text}`, today)
+    expect(found.map(({ date, details }) => ({ date, words: details.description ?? details.name }))).toEqual(
+      sessions,
+    )
   }
 })

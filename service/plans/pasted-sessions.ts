@@ -1,9 +1,9 @@
 import { distanceTarget, group, step, timeTarget, zoneIntensity } from '../../src/editing/run/task-nodes.ts'
 import { freeTarget } from '../../src/editing/tree/values.ts'
 import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, WEEK_LENGTH, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
-import { lengthOf, periodsIn } from '../figures/periods.ts'
+import { periodsIn } from '../figures/periods.ts'
 import type { DraftedSession } from './draft.ts'
 
 /**
@@ -16,7 +16,8 @@ import type { DraftedSession } from './draft.ts'
 const RUN = '(?:慢跑|轻松跑|有氧跑|恢复跑|节奏跑|跑步|长距离|LSD|E跑?)?'
 const STEADY = new RegExp(`^${RUN}\\s*(\\d+(?:\\.\\d+)?)\\s*(?:(公里|千米|km?)|分钟)\\s*${RUN}$`, 'i')
 const REPEATS = /^(?:间歇)?\s*(\d+)\s*[×x*]\s*(\d+)\s*[米m]$/i
-const REST = /^(?:完全)?休息?日?$|^跑休$|^rest$/i
+/** 休息日，早睡; but not 休息或慢跑 5 公里 */
+const REST = /^$|^[（(]?(?:完全|全|轮|跑)?休(?!息?\s*[或/（(])|^[不停][跑练训]|^(?:rest|off|开始)/i
 
 /** The sport that is named first: 慢跑 8 公里 + 核心 is a run. */
 const SPORT =
@@ -57,68 +58,114 @@ function detailsOf(words: string): TrainSetDetails {
 
 // ---- Days ----
 
-const WEEK = '(?:周|週|星期|礼拜)'
-const WEEKDAY = '[一二三四五六日天]'
-const DAYS = [
-  // 下周二, 周二四, 周一到周五; but only the 周二 of 周二三组
-  `[本这下]*个?${WEEK}${WEEKDAY}(?:[、/和到至~—-]*${WEEK}?${WEEKDAY}(?![组个次点十百千公]))*`,
-  // 1/12, 1月12日; but not 1/12-1/18, which is a heading
-  '(?<!\\d[日号]?\\s*[-~—到至]\\s*)\\d{1,2}[/月]\\d{1,2}(?!\\d|[日号]?\\s*[-~—到至]\\s*\\d+[/月])[日号]?',
-  '\\d{4}-\\d\\d-\\d\\d|[今明]天|大?后天',
-].join('|')
-const LINE_START = '(?:^|[\\n；;])[^\\p{L}\\p{N}]*(?:\\d+[.、/)）]\\s*)?'
-/** Begins a line, or comes later in a line that begins with a day: 周一（1/12）休息，周二 慢跑. */
-const DAY = new RegExp(
-  `(?<=${LINE_START}(?:(?:${DAYS})(?:[^\\p{L}\\p{N}]*|[^\\n]*[\\s，,。|]))?)(${DAYS})`,
-  'u',
+const { raw } = String
+const regex = (...parts: string[]) => new RegExp(parts.join(''), 'iu')
+
+const WEEKDAY = '(?:周|週|星期|礼拜)(?:一(?![共起直样般定些])|[二三四五六日天])'
+const TO = '[到至~～—–-]'
+/** What is planned for a day begins with a mark, a number or one of these words. */
+const PLAN = raw`(?=[^\p{L}]|[a-z休歇跑骑游慢长早晚每各都]|[上下]午|轻松|有氧|恢复|节奏|间歇|力量|核心|$)`
+/** 四 in 周二四, 周二/四 and 周二～四; but not 一 in 周六一起跑 */
+const SHORT = raw`[、/和]?${TO}?(?!一早)[一二三四五六日天](?=[、/]?[一二三四五六日天]*${PLAN})`
+/** 下周二, 周二 周四, 周一～周五, 明早 */
+const DAYS = raw`(?:(?!每周[一二两三四五六七到至～~-]{1,4}[次练天节])[每本这下]*个?${WEEKDAY}(?:[^\p{L}\d（(]*[和到至]?${WEEKDAY}|${SHORT})*|[今明](?:天|[早晚](?![降发]))|大?后天)`
+/** 1/12, 1月12日, 2026-01-12, 12号; but neither 8.5 公里 nor 9号场地 */
+const DATE = raw`(?:(?:20\d\d[年./-])?(?:1[0-2]|0?[1-9])[月./-][0-3]?\d(?!\d|\s*[公千k米小分])[日号]?|[0-3]?\d[日号]${PLAN})`
+
+/** After bullets and numbers: 周二, 1/13（二）, 1月13日（周二）, 周二 1.13 */
+const LINE = regex(
+  raw`^[^\p{L}\d（(]*(?:\d+[.、)）](?!\d)\s*)?(?:(?<date>${DATE})(?:[（(].[)）])?(?:[^\p{L}\d]*(?=${DAYS}))?)?(?<days>${DAYS})?`,
+  raw`(?<words>[\s|]*(?<late>[（(]?${DATE}[)）]?)?[^]*)`,
+)
+/** Later in a line, a day counts after a mark: 周一休息，周二慢跑; but not if it is only mentioned: 慢跑，周二没休息好就停. */
+const LATER_DAY = regex(
+  raw`(?<=\p{L}.*[^\p{L}\d（(])(?<!(?:注意|提醒|备注|PS).*|(?:\d[日号]|${WEEKDAY})[^\p{L}\d]*)(?!${DAYS}[^\p{L}\d]*$)`,
+  raw`(?=(?:${DATE}[（(])?${DAYS}(?![没不如若的选我请因提前之见]|比(?!赛)|改[周到]|有事))`,
+  raw`|(?<=^\P{L}*\d[月日号].*[\s，,、。])(?=(?:\d+月)?\d+[日号])|(?<=^\P{L}*\d/\d.*[，,、。]\s*)(?=\d+/\d)`,
+)
+/** 慢跑 8 公里 周二, 长距离（周日）; but not 报名截止 周五 */
+const DAY_LAST = regex(
+  raw`^(?=.*(?:\d|跑|间歇|距离|力量|[骑游]))([^周]*(?!周)\p{L}[^周]*?)[\s（(]+(${DAYS})[)）]?\s*$`,
+)
+/** A table with a column for each day */
+const COLUMNS = regex(raw`${WEEKDAY}(?:[\s|]+${WEEKDAY}[ \t|]*(?:合计.*)?(?:\n|$)|/${WEEKDAY}\s*\n.*/)`)
+/** Anything above the plan may name its week; below a session only a heading does: 第二周, 下周计划：, 减量周, W2. */
+const WEEK_NAMED = /第.{1,3}周|[本这下]个?(?:周|星期|礼拜)|周末|W(?:eek)?\s*\d/iu
+const HEADING =
+  /^\P{L}*(?:周末[^]*|(?:\p{L}{0,4}\s*第.{1,3}周|[本这下]+个?(?:周|星期|礼拜)|\p{L}+周|W(?:eek)?\s*\d)[训练计划课表安排\P{L}]*(?:[（(][^]*)?$)/iu
+/** The first day of 下周计划 1.12-1.18, 1/12-1/18, 1月12-18日 and 2月3日起 */
+const RANGE = regex(
+  raw`\d+[月日号]\d*(?=日?\s*(?:${TO}\s*\d|起|开始))|(?<!\d)\d+/\d+(?=\s*${TO}\s*\d+/)|(?<=[周划表排训][^\p{L}\d]*|^[^\p{L}\d]*(?=\P{L}*$))\d+\.\d+(?=\s*${TO}\s*\d+\.)`,
 )
 
-/** 1月12日 for 1/12, 周二周四 for 星期二四 */
-const plainDays = (text: string): string =>
-  text
-    .replaceAll(new RegExp(WEEK, 'g'), '周')
-    .replaceAll(/(\d+)[/月](\d+)[日号]?/g, '$1月$2日')
-    .replaceAll(new RegExp(`(?<=周.*)(?<![周\\d])${WEEKDAY}`, 'g'), '周$&')
+/** In January, 12/29 was last year's. */
+function dateOf(text: string, today: DateKey): DateKey {
+  const [date, month, year] = (text.match(/\d+/g) ?? []).map(Number).reverse()
+  const named = `${year ? `${year}年` : ''}${month ? `${month}月` : ''}${date}号`
+  return periodsIn(named, shiftDateKey(today, month ? -180 : -7), 'future')[0]?.from ?? ''
+}
 
-/** On one line, without the marks around it, and without what follows on another day or in another week */
+/** On a Sunday, 本周 is the week that begins the next day. */
+const mondayIn = (text: string, today: DateKey): DateKey | undefined =>
+  periodsIn(text.replaceAll(/星期|礼拜/g, '周'), today, 'future')
+    .filter(({ of, to }) => of === 'week' && to > today)
+    .at(-1)?.from
+
+/** Each weekday follows the one before it, and the first isn't before `from`. */
+function datesOf(days: string, today: DateKey, from: DateKey): DateKey[] {
+  if (!regex(WEEKDAY).test(days)) return [periodsIn(days, today)[0]!.from]
+  const weeks = /^[本这下]+/.exec(days)?.[0].replaceAll(/[本这]/g, '').length
+  let last = weeks === undefined ? from : shiftDateKey(mondayOf(today), 7 * weeks)
+  return [...days.matchAll(new RegExp(`(${TO}?)(?:周|週|星期|礼拜)?([一二三四五六日天])`, 'gu'))].flatMap(
+    ([, to, day]) => {
+      const ahead = ('一二三四五六日'.indexOf(day!.replace('天', '日')) - weekdayIndex(last) + 7) % 7
+      const dates = datesFrom(shiftDateKey(last, to ? 1 : ahead), to ? ahead : 1)
+      last = shiftDateKey(last, ahead)
+      return dates
+    },
+  )
+}
+
+/** On one line, without the marks around it */
 const trimmed = (words: string): string =>
-  words
-    .replace(/\n[^\p{L}\n]*(第.{1,3}周|周末|\p{L}{1,3}周\s*(\n|$))[^]*/u, '')
-    .replace(/\n[^\p{L}\n]*$/u, '')
-    .replaceAll(/[|\s]+/g, ' ')
-    .replaceAll(/^[^\p{L}\p{N}（(]+|[^\p{L}\p{N}'"’”)）%]+$/gu, '')
+  words.replaceAll(/[|\s]+/g, ' ').replaceAll(/^[^\p{L}\p{N}（(]+|[^\p{L}\p{N}'"’”)）%]+$/gu, '')
 
 export function pastedSessions(question: string, today: DateKey): DraftedSession[] {
   const [, asked = '', text = ''] = /^([^：:]*)[：:]([^]+)/.exec(question) ?? []
-  const [heading = '', ...parts] = `${text}\n`.split(DAY)
-  const week = periodsIn(plainDays(asked + heading), today, 'future').find(
-    ({ of, to }) => /week|days/.test(of) && to > today,
-  )
+  if (COLUMNS.test(text)) return []
+  const plans: { dates: DateKey[]; words: string }[] = [{ dates: [], words: '' }]
   /** Weekdays go on from here, so that a whole week can be pasted on any day. */
-  let from = week?.from ?? today
-  const datesOf = (day: string): DateKey[] => {
-    const named = (since: DateKey) => periodsIn(plainDays(day), since, 'future')
-    const since = named(today)[0]?.isAnyWeek ? named(from)[0]!.from : today
-    return named(since).flatMap((period) => datesFrom(period.from, lengthOf(period)))
+  let from = mondayIn(asked, today) ?? today
+  for (const line of text.split(/(?<=[\n；;])/).flatMap((one) => one.split(LATER_DAY))) {
+    const { date, days, late = '', words = '' } = LINE.exec(line.replace(DAY_LAST, '$2 $1'))!.groups!
+    const weekdays = days ? datesOf(days, today, from) : []
+    const written = dateOf(date ?? late, today)
+    // 周二 3/4 强度跑 isn't on 4 March, and neither 1.5 nor 5-6 begins a line as a date.
+    const isDate = Boolean(
+      written &&
+      (date
+        ? days || /[月/日号]|^20/.test(date)
+        : days && weekdayIndex(written) === weekdayIndex(weekdays[0]!)),
+    )
+    const isFirst = plans.every(({ dates }) => !dates.length)
+    // Below a session in January, 4.20-4.30 is a pace.
+    const start = dateOf(RANGE.exec(line)?.[0] ?? '', today)
+    const range = isFirst || start <= shiftDateKey(from, 3 * WEEK_LENGTH) ? start : ''
+    if (!days && (range || (!date && (isFirst ? WEEK_NAMED : HEADING).test(line)))) {
+      const week = range || (mondayIn(line, today) ?? '')
+      if (range || (isFirst ? week : week > from)) from = week
+      else if (!isFirst && /第|W/i.test(line)) from = shiftDateKey(mondayOf(from), WEEK_LENGTH)
+      plans.push({ dates: [], words: '' })
+    } else if (days || isDate) {
+      const dates = isDate ? [written] : weekdays
+      plans.push({ dates, words: isDate && !date ? words.replace(late, '') : words })
+      // A race above the plan is on a weekend, and 2/3 may be a fraction.
+      if (!isDate || weekdayIndex(written) < (days ? 5 : 1)) from = dates[0]!
+    } else plans.at(-1)!.words += line
   }
-
-  const sessions: DraftedSession[] = []
-  let days: string[] = []
-  for (let at = 0; at < parts.length; at += 2) {
-    days.push(parts[at]!)
-    const words = trimmed(parts[at + 1]!)
-    // In 1/12 周一 慢跑, the next day has the same words.
-    if (!words && !parts[at + 1]!.includes('\n')) continue
-    const dated = days.filter((day) => /\d/.test(day))
-    const chosen = dated.length ? dated : days
-    // A table with a column for each day isn't read.
-    if (chosen.length > 1 && /^\s*\n/.test(parts[at + 1]!)) return []
-    // A date that is already over would be next year's.
-    const dates = chosen.flatMap(datesOf).filter((date) => date >= today && date < shiftDateKey(today, 300))
-    from = dates[0] ?? from
-    if (words && !REST.test(words))
-      sessions.push(...dates.map((date) => ({ date, details: detailsOf(words) })))
-    days = []
-  }
-  return sessions.sort((a, b) => a.date.localeCompare(b.date))
+  return plans
+    .flatMap(({ dates, words }) => dates.map((date) => ({ date, words: trimmed(words) })))
+    .filter(({ date, words }) => date >= today && !REST.test(words))
+    .map(({ date, words }) => ({ date, details: detailsOf(words) }))
+    .sort((a, b) => a.date.localeCompare(b.date))
 }
