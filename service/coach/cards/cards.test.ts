@@ -111,6 +111,15 @@ test.each<
   [{ tool: 'askAthlete', questions: 'return-week' }, 'runner', '帮我排一周', 'make', { title: '养伤这一周' }],
   ['generateTrainingPlan', 'veteran', '帮我排一周', 'make', { jobId: expect.any(String) }],
   ['generateTeamTrainingPlan', 'captain', '给江湾跑团排这周的课', 'make', { jobId: expect.any(String) }],
+  ['generateTeamTrainingPlan', 'veteran', '给江湾跑团排这周的课', 'make', null],
+  // A team that isn't the captain's is called 周三夜跑.
+  [
+    'draftTeamPlanFromProvidedSessions',
+    'captain',
+    '给队里加一节周三夜跑',
+    'add',
+    { planId: expect.any(String) },
+  ],
   ['changeMyPlan', 'runner', '把下周日的长距离换一天', 'move', { planId: expect.any(String) }],
   // A runner who must not run gets no runs.
   ['generateTrainingPlan', 'member', '帮我排一周', 'make', null],
