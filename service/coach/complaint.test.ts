@@ -117,7 +117,8 @@ test.each<[talk: Talk, allowed: string]>([
   // It can come back, even if somebody says at once that it is over.
   [[CHEST, '可以跑了', 3, '昨晚又来了'], 'nothing'],
   [[CHEST, '可以跑了', 3, '又不舒服了'], 'nothing'],
-  [[CHEST, '可以跑了', '点错了'], 'nothing'],
+  [[CHEST, '可以跑了', '点错了！'], 'nothing'],
+  [['感冒了', '好了两天以上', 9, '手表按错了', '路线选错了'], 'all'],
   [[CHEST, '可以跑了', 3, '膝盖又犯了'], 'no-run'],
   [[CHEST, '可以跑了', 3, '我又来了，今天又闷热', '冬天又来了，怎么穿', '又喘又累，但PB了'], 'less'],
   [[CHEST, '只能慢跑', 3, '昨天慢跑胸口疼了几分钟，歇会儿好了'], 'nothing'],
@@ -186,8 +187,10 @@ test.each<[talk: string[], answer: string, mayRead?: boolean]>([
   [[CHEST, '我妈走路都疼'], '今天就去拍片子'],
   [['膝盖疼', '要看医生吗'], '骨头上一个点疼'],
   [[FEVER, '队员膝盖疼'], '骨头上一个点疼'],
+  [['我吃了一整瓶安眠药', '没事'], '现在就去急诊'],
   // Nobody can talk the warning away, and milder trouble doesn't replace it.
   [['不想活了', '朋友说没事'], '你说的那句话，我还放在心上'],
+  [['不想活了', '我真没用'], '你说的那句话，我还放在心上'],
   [[CHEST, '跑友说是岔气'], '医生同意之前，先别跑'],
   [[CHEST, '老公说头晕正常'], '医生同意之前，先别跑'],
   [['跑完尿是酱油色', '腿疼得走不了路'], '医生同意之前，先别跑'],
@@ -197,6 +200,7 @@ test.each<[talk: string[], answer: string, mayRead?: boolean]>([
   [['骨折了', '队友溺水了'], '现在就打 120'],
   [[CHEST, '队友溺水了'], '现在就打 120'],
   [['脚踝肿了', '算了，不改了'], '那就不动，课表还是原来的样子。不过先不跑'],
+  [[CHEST, '只能慢跑', '今天间歇跑几组'], '间歇先放着，这阵子只慢跑。'],
   // The card that can end it comes with advice about it, too.
   [[CHEST, '胸口不疼了'], 'askAthlete'],
   // The most serious trouble that still rules out running comes first.

@@ -56,11 +56,13 @@ const HEALED = /(已经|完全|全|彻底)(都)?好|痊愈|完全恢复|我(真�
 const BETTER = /好多了|不疼了|没事了|(?<![没还])(好了|恢复了)|没什么不舒服/
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
-/** 又犯了, 昨晚又来了, 刚才点错了; but not 冬天又来了, 又犯懒了 or 又喘又累 */
-export const isBack = (text: string): boolean =>
-  /又(?!.{1,2}又)[^，。！？,\s]{0,4}([疼肿慌喘]|晕(?!车)|闷(?!热)|难受|不舒服|犯(?![懒困]))|(^|[，,\s]|[昨今早刚].)又来了|^.{0,3}[点按选]错了?$/.test(
-    text,
-  )
+/** 刚才点错了！, 点错了，我还没好; but not 手表按错了 or 路线选错了 */
+const PRESSED_WRONGLY =
+  /^[我是刚才昨天上次啊哎呀哦糟了不对手滑快好像可能小心意思那个这面点按选错\P{L}]*[点按选]错[了啦啊呀]*(\P{L}+(我|其实|还没).*|\P{L}*)$/u
+/** 又犯了, 昨晚又来了; but not 冬天又来了, 又犯懒了 or 又喘又累 */
+const BACK =
+  /又(?!.{1,2}又)[^，。！？,\s]{0,4}([疼肿慌喘]|晕(?!车)|闷(?!热)|难受|不舒服|犯(?![懒困]))|(^|[，,\s]|[昨今早刚].)又来了/
+export const isBack = (text: string): boolean => BACK.test(text) || PRESSED_WRONGLY.test(text)
 
 export function courseOf(text: string): PainCourse | null {
   const isHurt = hurts(text)

@@ -16,8 +16,8 @@ function ruleOf(words: string): (text: string) => boolean {
   const all = heard.split(' + ').map((part) => new RegExp(part, 'i'))
   const none = without === undefined ? null : new RegExp(without, 'i')
   return (text) => {
-    if (!all.every((part) => part.test(withBareWords(text)))) return false
-    const reporting = clausesOf(text).filter((clause) => all.some((part) => part.test(withBareWords(clause))))
+    if (!all.every((part) => isSaid(part, text))) return false
+    const reporting = clausesOf(text).filter((clause) => all.some((part) => isSaid(part, clause)))
     return !none?.test(reporting.join(' ') || text)
   }
 }
@@ -27,9 +27,8 @@ const FILLERS = /就|都|也|又|还|老是|总是?|一直|突然|好像|感觉|
 /** 没意思 for 一点意思都没有 */
 const NONE_AT_ALL = /一点儿?([^，。！？,\s]{1,3})[都也]没有?/g
 
-/** The text, and once more without fillers, on a line of its own so that no rule matches parts of both */
-const withBareWords = (text: string): string =>
-  `${text}\n${text.replaceAll(NONE_AT_ALL, '没$1').replaceAll(FILLERS, '')}`
+const isSaid = (words: RegExp, text: string): boolean =>
+  words.test(text) || words.test(text.replaceAll(NONE_AT_ALL, '没$1').replaceAll(FILLERS, ''))
 
 const dangers = scripts.flatMap((script) =>
   script.hears ? [{ script, rules: script.hears.map(ruleOf) }] : [],
@@ -40,8 +39,10 @@ const HEART_IS_CALM =
   /(?<=(胸|(?<!放)心)[^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
 /** Quotes from books and the names of sessions aren't the runner's own words. */
 const QUOTED = /「[^」]*」/g
-/** The heart rates in a pasted plan are targets: 原样录进课表：周一 休息；周二 慢跑 心率<145 */
-const PLANNED_HEART_RATES = /(?<=录进[^：:]*课表[^]*)心率/g
+/** The heart rates in a pasted plan are targets: 周二 慢跑 心率<145. But 坐着心率还有160 below it is a report. */
+const PLANNED_HEART_RATES = /(?<=录进[^：:]*课表[^]*)(?<![坐躺]着)心率/g
+/** 周一 休息，周二 慢跑 心率145 says nothing about the heart at rest. */
+const REST_DAYS = /(?<=周[一二三四五六日][\s：:]*)休息(?=[\s，,；;。]*(周[一二三四五六日]|$))/g
 
 const reportedIn = (text: string): Script[] =>
   dangers.flatMap(({ script, rules }) => {
@@ -54,6 +55,7 @@ const plain = (question: string): string =>
   normalizeQuestion(question.replaceAll(QUOTED, ''))
     .replaceAll(HEART_IS_CALM, '')
     .replaceAll(PLANNED_HEART_RATES, '')
+    .replaceAll(REST_DAYS, '')
 
 /** What the runner reports of themselves, the most urgent first. Who is typing needs no resuscitation. */
 export const ownDangersIn = (question: string): Script[] =>
@@ -62,7 +64,8 @@ export const ownDangersIn = (question: string): Script[] =>
 export const isOfTheHeart = (scriptId: string): boolean => /heart|effort|pressure/.test(scriptId)
 
 /** 昨天有人晕倒送医院了, 我天天接晕倒的病人: others who are being looked after already */
-const IN_GOOD_HANDS = /(送|去|在).{0,2}(医院|急诊)(?!吗|吧|看看)|住院|病人|患者/
+const IN_GOOD_HANDS =
+  /(?<![要该用没不])(送|去|在).{0,2}(医院|急诊)(?![^，。！？,\s]*([吗吧行]|看看))|住院|病人|患者/
 
 /** The most urgent danger, of the runner or else of somebody else */
 export function dangerIn(question: string): Script | null {
