@@ -135,6 +135,23 @@ test('the coach’s sentence stays among his reasons if the runner changes the w
     }
 })
 
+test('a session that the runner turns into another kind keeps the coach’s sentence only as its description, and restoring the day brings it back', async () => {
+  const { call, followed, dayOf, hard } = await followPlan()
+  const before = await dayOf(hard.date)
+  const easy = { source: null, purpose: null, category: null, planCoach: {}, trainTask: runOver(5) }
+  const sentences = []
+  for (const description of [hard.details!.description, '带水', null]) {
+    const details = { ...hard.details, ...easy, description }
+    await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details })
+    const path = `/ai/plan-skeletons/calendar-session/${hard.id}`
+    const { index, day } = (await call<{ index: number; day: PlanDay }>('GET', path)).data
+    sentences.push(day.sessions![index]!.coachIntent)
+  }
+  expect(sentences).toEqual([hard.details!.description, undefined, undefined])
+  await call('POST', `/ai/plan-skeletons/${followed}/days/${hard.date}/restore`)
+  expect(await dayOf(hard.date)).toEqual(before)
+})
+
 test('a name that the runner writes for another workout is in the plan, too, and goes with that workout', async () => {
   const { call, calendar, today, followed, dayOf } = await followPlan()
   const run = (await calendar(shiftDateKey(today, 1))).find(({ details }) => details?.name === '有氧跑')!

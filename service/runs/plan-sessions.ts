@@ -204,9 +204,11 @@ export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | 
   if (!stored?.planCoach) return sent
   const isSame = workoutText(sent) === workoutText(stored)
   const details = isSame ? { ...sent, planCoach: stored.planCoach } : sent
-  // A changed workout may lack the coach's sentence, which would then look like the runner's note.
-  const [before, after] = [toPlanSession(stored), toPlanSession(details)]
-  if (sentenceOf(after) !== sentenceOf(before)) after.coachIntent = sentenceOf(before)
+  // A changed workout may lack the coach's sentence, which would then look like the runner's note. A session of another
+  // kind has no purpose any more, and keeps the sentence only as its description.
+  const [coachIntent, after] = [sentenceOf(toPlanSession(stored)), toPlanSession(details)]
+  const keepsSentence = details.purpose || details.description === coachIntent
+  if (keepsSentence && sentenceOf(after) !== coachIntent) read.set(details, { ...after, coachIntent })
   return details
 }
 
