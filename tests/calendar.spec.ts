@@ -272,6 +272,23 @@ test.describe('on a desktop', () => {
   })
 })
 
+for (const [screen, width, height] of [
+  ['phone', 375, 600],
+  ['laptop', 1024, 768],
+] as const)
+  test(`on a Sunday, the calendar opens at today on a low ${screen}, below its tabs`, async ({ page }) => {
+    const sunday = shiftDateKey(thisMonday(), 6)
+    const morning = `${sunday}T08:30+08:00`
+    await page.request.post('/api/sample/clock', { data: { to: morning } })
+    await page.clock.setFixedTime(morning)
+    await page.setViewportSize({ width, height })
+    await openAppAs(page, 'runner', '/#/records')
+    const tab = page.getByRole('tab', { name: '日历' })
+    await tab.click()
+    await expect(day(page, sunday)).toBeInViewport({ ratio: 0.8 })
+    await expect(tab).toBeInViewport()
+  })
+
 test('a day that is picked in the month is scrolled into view and unfolded', async ({ page }) => {
   await open(page)
   await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()

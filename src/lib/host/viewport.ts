@@ -175,6 +175,13 @@ export function scrollPageBy(by: number) {
   window.scrollBy({ top: by, behavior: 'instant' })
 }
 
+/** The same until the element is in sight, no further than necessary */
+export function scrollPageTo(element: Element) {
+  const before = window.scrollY
+  element.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+  ownMoves += window.scrollY - before
+}
+
 /** On phones the header hides when the runner scrolls down, and returns when they scroll up. */
 export function useHeaderAutoHide() {
   const phone = useIsMobile()
