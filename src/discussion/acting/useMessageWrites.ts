@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { moderationApi } from '@/lib/api/people'
 import { discussionApi, type DiscussionMessage, type SignupResponse } from '@/lib/api/team-discussion'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
@@ -42,10 +42,20 @@ export function useMessageWrites(teamId: number) {
     (id, isPinned: boolean) => discussionApi.pinDiscussionMessage(teamId, id, isPinned),
     '没弄好，稍后再试',
   )
-  const respond = write(
-    (id, response: SignupResponse | null, group: number | null) =>
+  const responding = useWrite(
+    (id: number, response: SignupResponse | null, group: number | null) =>
       discussionApi.respondSignup(teamId, id, response, group),
-    '没报上，稍后再试',
+    {
+      failed: '没报上，稍后再试',
+      texts,
+      needsRecord: true,
+      // Another press would withdraw a response that has arrived.
+      async findSent([id, response, group]) {
+        const answer = unwrapEnvelope(await discussionApi.getDiscussionMessage(teamId, id))
+        const { mine = null, mineGroup } = answer.data.signup!
+        return mine === response && (group === null || mineGroup === group) && answer
+      },
+    },
   )
   const transcribe = write(
     (id) => discussionApi.transcribeDiscussionVoice(teamId, id),
@@ -76,7 +86,7 @@ export function useMessageWrites(teamId: number) {
     },
     respond: (id: number, response: SignupResponse | null, group: number | null) =>
       alone('signup', id, async () => {
-        const answer = await respond(id, response, group)
+        const answer = await showAnswer(responding.write(id, response, group))
         if (answer?.data.signup?.teamTrainSetId) void invalidateTraining()
       }),
     transcribe: (id: number) => alone('transcribe', id, () => transcribe(id)),
