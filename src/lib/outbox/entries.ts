@@ -52,7 +52,8 @@ export function writeEntry(entry: OutboxEntry, runner: number | null) {
   if (runner === null || runner !== runnerId.value) return
   const days = entry.isDraft ? KEPT_DAYS : WAITING_DAYS
   if (saveForRunner(PREFIX + entry.id, entry, runner, days)) unstored.delete(entry.id)
-  else unstored.set(entry.id, JSON.parse(JSON.stringify(entry)))
+  // Without this mark, the next start shows the notice again, which is no reason to keep the page.
+  else if (!entry.wasShownAgain) unstored.set(entry.id, JSON.parse(JSON.stringify(entry)))
   refreshOutboxEntries()
 }
 

@@ -218,6 +218,26 @@ test('a notice leads to a refused letter unless the runner sees it, and once mor
   await expect.poll(() => noticed).toEqual(['first', 'first', 'second', 'third', 'third'])
 })
 
+test('on a full device, the browser asks before it closes the page if a letter would be lost, but not because its notice was shown again', async () => {
+  const notice = vi.spyOn(toasts, 'error')
+  const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  answers = 'are refusals'
+  await outbox.add(letters, 'stored')
+  const setItem = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', {
+    ...localStorage,
+    getItem: localStorage.getItem.bind(localStorage),
+    setItem,
+  })
+  openPage([letters])
+  await expect.poll(() => notice.mock.calls).toHaveLength(2)
+  expect(mayClose()).toBe(true)
+  await outbox.add(letters, 'only in memory')
+  expect(mayClose()).toBe(false)
+})
+
 test('if the service fails, a sender who sees the letter decides whether it is sent again; otherwise, it is sent later', async () => {
   vi.spyOn(delivery, 'send').mockRejectedValueOnce(withStatus(500)).mockRejectedValueOnce(withStatus(500))
   looksAtLetters = true
