@@ -176,7 +176,10 @@ test('a sample member replies when mentioned, but nobody replies in the name of 
   await clientFor(service, 'songzhixing')('GET', `${talk}/pins`)
   const hurt = (await say({ body: '跑完胸闷' })).data
   const answers = await after(hurt.id, 60)
-  expect(answers.map(({ author }) => people(service.world).get(author.userId)!.name)).toEqual(['captain'])
+  const names = answers.map(({ author }) => people(service.world).get(author.userId)!.name)
+  // On Sunday mornings, others write about their run.
+  expect(names).toContain('captain')
+  expect(names).not.toContain('songzhixing')
 })
 
 test('a sign-up takes answers until its deadline, and shows strangers no names', async () => {
