@@ -115,10 +115,11 @@ const mondayIn = (text: string, today: DateKey): DateKey | undefined =>
 function datesOf(days: string, today: DateKey, from: DateKey): DateKey[] {
   if (!regex(WEEKDAY).test(days)) return [periodsIn(days, today)[0]!.from]
   const weeks = /^[本这下]+/.exec(days)?.[0].replaceAll(/[本这]/g, '').length
-  let last = weeks === undefined ? from : shiftDateKey(mondayOf(today), 7 * weeks)
+  let last = weeks === undefined ? from : shiftDateKey(mondayOf(today), WEEK_LENGTH * weeks)
   return [...days.matchAll(new RegExp(`(${TO}?)(?:周|週|星期|礼拜)?([一二三四五六日天])`, 'gu'))].flatMap(
     ([, to, day]) => {
-      const ahead = ('一二三四五六日'.indexOf(day!.replace('天', '日')) - weekdayIndex(last) + 7) % 7
+      const ahead =
+        ('一二三四五六日'.indexOf(day!.replace('天', '日')) - weekdayIndex(last) + WEEK_LENGTH) % WEEK_LENGTH
       const dates = datesFrom(shiftDateKey(last, to ? 1 : ahead), to ? ahead : 1)
       last = shiftDateKey(last, ahead)
       return dates
@@ -150,7 +151,8 @@ export function pastedSessions(question: string, today: DateKey): DraftedSession
     const isFirst = plans.every(({ dates }) => !dates.length)
     // Below a session in January, 4.20-4.30 is a pace.
     const start = dateOf(RANGE.exec(line)?.[0] ?? '', today)
-    const range = isFirst || start <= shiftDateKey(from, 3 * WEEK_LENGTH) ? start : ''
+    const isNear = start > from && start <= shiftDateKey(from, 3 * WEEK_LENGTH)
+    const range = isFirst || isNear ? start : ''
     if (!days && (range || (!date && (isFirst ? WEEK_NAMED : HEADING).test(line)))) {
       const week = range || (mondayIn(line, today) ?? '')
       if (range || (isFirst ? week : week > from)) from = week

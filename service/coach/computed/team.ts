@@ -33,7 +33,7 @@ const listed = (glance: Glance, ids: readonly number[]) =>
 /**
  * The team that the question names first, else the one that the conversation is about; undefined without either. It may
  * be a team that the runner has left, because 江湾跑团二队 never means 江湾跑团, and is null if it no longer exists.
- * 队里 is an own team, so 给队里加一节周三夜跑 doesn't name somebody else's team 周三夜跑.
+ * 队里 means an own team, so 给队里加一节周三夜跑 doesn't name somebody else's team 周三夜跑.
  */
 export function teamNamed({ world, userId, teamId, parsed: { text } }: Glance): Team | null | undefined {
   const all = teams(world)
@@ -45,8 +45,8 @@ export function teamNamed({ world, userId, teamId, parsed: { text } }: Glance): 
     return text.indexOf(isInBrackets ? `（${words}）` : words)
   }
   const own = teamsOf(world, userId)
-  const isOwn = !isInBrackets && /(^|[给在帮为把们到])[队团群]里/.test(text)
-  const others = all.filter((team) => !isOwn || own.some(({ name }) => team.name.includes(name)))
+  const meansOwn = !isInBrackets && /(^|[给在帮为把们到])[队团群]里/.test(text)
+  const others = all.filter((team) => !meansOwn || own.some(({ name }) => team.name.includes(name)))
   const [named] = [...(ofConversation ? [ofConversation] : []), ...own, ...others]
     .filter((team) => placeOf(team) >= 0)
     .sort((one, other) => placeOf(one) - placeOf(other) || other.name.length - one.name.length)
