@@ -16,8 +16,9 @@ import type { DraftedSession } from './draft.ts'
 const RUN = '(?:慢跑|轻松跑|有氧跑|恢复跑|节奏跑|跑步|长距离|LSD|E跑?)?'
 const STEADY = new RegExp(`^${RUN}\\s*(\\d+(?:\\.\\d+)?)\\s*(?:(公里|千米|km?)|分钟)\\s*${RUN}$`, 'i')
 const REPEATS = /^(?:间歇)?\s*(\d+)\s*[×x*]\s*(\d+)\s*[米m]$/i
-/** 休息日，早睡; but not 休息或慢跑 5 公里 */
-const REST = /^$|^[（(]?(?:完全|全|轮|跑)?休(?!息?\s*[或/（(])|^[不停][跑练训]|^(?:rest|off|开始)/i
+/** 休息日，早睡; but neither 休息或慢跑 5 公里 nor 跑休，力量 40 分钟 */
+const REST =
+  /^[^\p{L}\d]*(?:$|(?:(?:完全|全|轮|跑)?休跑?|[不停][跑练训]|rest|off|开始)(?!.*(?<![不别停])(?:[跑练骑泳走]|力量|核心|瑜伽|拉伸)))/iu
 
 /** The sport that is named first: 慢跑 8 公里 + 核心 is a run. */
 const SPORT =
@@ -80,7 +81,7 @@ const LINE = regex(
 /** Later in a line, a day counts after a mark: 周一休息，周二慢跑; but not if it is only mentioned: 慢跑，周二没休息好就停. */
 const LATER_DAY = regex(
   raw`(?<=\p{L}.*[^\p{L}\d（(])(?<!(?:注意|提醒|备注|PS).*|(?:\d[日号]|${WEEKDAY})[^\p{L}\d]*)(?!${DAYS}[^\p{L}\d]*$)`,
-  raw`(?=(?:${DATE}[（(])?${DAYS}(?![没不如若的选我请因提前之见]|比(?!赛)|改[周到]|有事))`,
+  raw`(?=(?:${DATE}[（(])?${DAYS}(?![没不如若的因之见]|提前|前(?![\d半])|请假|选做|我(?![跑练骑])|比(?!赛)|改[周到]|有事))`,
   raw`|(?<=^\P{L}*\d[月日号].*[\s，,、。])(?=(?:\d+月)?\d+[日号])|(?<=^\P{L}*\d/\d.*[，,、。]\s*)(?=\d+/\d)`,
 )
 /** 慢跑 8 公里 周二, 长距离（周日）; but not 报名截止 周五 */
@@ -166,8 +167,8 @@ export function pastedSessions(question: string, today: DateKey): DraftedSession
     } else plans.at(-1)!.words += line
   }
   return plans
-    .flatMap(({ dates, words }) => dates.map((date) => ({ date, words: trimmed(words) })))
-    .filter(({ date, words }) => date >= today && !REST.test(words))
-    .map(({ date, words }) => ({ date, details: detailsOf(words) }))
+    .filter(({ words }) => !REST.test(words))
+    .flatMap(({ dates, words }) => dates.map((date) => ({ date, details: detailsOf(trimmed(words)) })))
+    .filter(({ date }) => date >= today)
     .sort((a, b) => a.date.localeCompare(b.date))
 }
