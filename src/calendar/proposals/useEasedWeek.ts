@@ -1,6 +1,6 @@
 import { computed } from 'vue'
+import { easedDay } from '@/training/days/eased-day'
 import { useCalendar } from '../calendar'
-import { easedDay } from './eased-day'
 
 /** What the coach would change, and why, for `WeekLine` and `EasingSheet` */
 export function useEasedWeek() {

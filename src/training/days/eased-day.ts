@@ -1,8 +1,8 @@
 import type { AdaptivePreviewDay } from '@/lib/api/generated-plans'
 import { sumOf } from '@/lib/checks'
-import type { CalendarDay } from '@/training/days/runner-calendar'
-import { plannedKmText } from '@/training/days/day-text'
-import { isPlanned, isUnfinished, remainingKm, type PlannedSession } from '@/training/days/sessions'
+import { plannedKmText } from './day-text'
+import type { CalendarDay } from './runner-calendar'
+import { isPlanned, isUnfinished, remainingKm, type PlannedSession } from './sessions'
 
 /** A day as it is planned now, and as the coach suggests */
 export interface EasedDay {
