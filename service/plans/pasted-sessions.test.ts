@@ -129,6 +129,32 @@ test.each<[form: string, plan: string, sessions: string[]]>([
     ],
   ],
   [
+    'a week with notes below it',
+    '周二 慢跑\n长距离 20km 周六\n集合：周六 6:20; 我出差，周五回来\n天气：周二 小雨\n周日 休息\n教练：周一 慢跑',
+    [
+      '01-13 RUN 慢跑',
+      '01-17 RUN 长距离 20km 集合：周六 6:20; 我出差，周五回来 天气：周二 小雨',
+      '01-19 RUN 慢跑',
+    ],
+  ],
+  ['lines that all name their day after a label', '时间：周二 休息\n时间：周六 长距离', ['01-17 RUN 长距离']],
+  [
+    'days that share their words',
+    '今天、明天 慢跑\n后天，周六，力量\n1/13、1/15 慢跑 6km',
+    [
+      '01-08 RUN 慢跑',
+      '01-09 RUN 慢跑',
+      '01-10 STRENGTH 力量',
+      '01-13 RUN 慢跑 6km (6 km)',
+      '01-15 RUN 慢跑 6km (6 km)',
+    ],
+  ],
+  [
+    'a plan that began in September, for a race in July',
+    '9月15日 慢跑\n1月13日 慢跑\n7月19日 半马',
+    ['01-13 RUN 慢跑', '07-19 RUN 半马'],
+  ],
+  [
     'a row of dates',
     '1月13日慢跑，强度 3/12-15，1月14日休息，15号 20km\n1/16 休息，1/17 节奏跑 强度 7/10',
     ['01-13 RUN 慢跑，强度 3/12-15', '01-15 RUN 20km (20 km)', '01-17 RUN 节奏跑 强度 7/10'],

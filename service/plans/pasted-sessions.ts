@@ -86,7 +86,7 @@ const LATER_DAY = regex(
 )
 /** 慢跑 8 公里 周二, 长距离（周日）; but not 报名截止 周五 */
 const DAY_LAST = regex(
-  raw`^(?=.*(?:\d|跑|间歇|距离|力量|[骑游]))([^周]*(?!周)\p{L}[^周]*?)[\s（(]+(${DAYS})[)）]?\s*$`,
+  raw`^(?=.*(?:\d|跑|间歇|距离|力量|[骑游]))([^周]*(?!周)\p{L}[^周]*?)[\s（(]+(${DAYS})[)）]?(?=\s*$)`,
 )
 /** A table with a column for each day */
 const COLUMNS = regex(raw`${WEEKDAY}(?:[\s|]+${WEEKDAY}[ \t|]*(?:合计.*)?(?:\n|$)|/${WEEKDAY}\s*\n.*/)`)
@@ -99,11 +99,11 @@ const RANGE = regex(
   raw`\d+[月日号]\d*(?=日?\s*(?:${TO}\s*\d|起|开始))|(?<!\d)\d+/\d+(?=\s*${TO}\s*\d+/)|(?<=[周划表排训][^\p{L}\d]*|^[^\p{L}\d]*(?=\P{L}*$))\d+\.\d+(?=\s*${TO}\s*\d+\.)`,
 )
 
-/** In January, 12/29 was last year's. */
+/** In January, 12/29 was last year's: a pasted plan may have begun up to five months ago. */
 function dateOf(text: string, today: DateKey): DateKey {
   const [date, month, year] = (text.match(/\d+/g) ?? []).map(Number).reverse()
   const named = `${year ? `${year}年` : ''}${month ? `${month}月` : ''}${date}号`
-  return periodsIn(named, shiftDateKey(today, month ? -180 : -7), 'future')[0]?.from ?? ''
+  return periodsIn(named, shiftDateKey(today, month ? -150 : -7), 'future')[0]?.from ?? ''
 }
 
 /** On a Sunday, 本周 is the week that begins the next day. */
@@ -150,6 +150,8 @@ export function pastedSessions(question: string, today: DateKey): DraftedSession
         : days && weekdayIndex(written) === weekdayIndex(weekdays[0]!)),
     )
     const isFirst = plans.every(({ dates }) => !dates.length)
+    // 集合：周六 6:20 only mentions a day, unless a label precedes the first day, too, at the end of `plans[0]`.
+    const isMentioned = /\n.+$/.test(plans.at(-1)!.words) && !/.$/.test(plans[0]!.words) && !SPORT.test(line)
     // Below a session in January, 4.20-4.30 is a pace.
     const start = dateOf(RANGE.exec(line)?.[0] ?? '', today)
     const isNear = start > from && start <= shiftDateKey(from, 3 * WEEK_LENGTH)
@@ -159,12 +161,14 @@ export function pastedSessions(question: string, today: DateKey): DraftedSession
       if (range || (isFirst ? week : week > from)) from = week
       else if (!isFirst && /第|W/i.test(line)) from = shiftDateKey(mondayOf(from), WEEK_LENGTH)
       plans.push({ dates: [], words: '' })
-    } else if (days || isDate) {
-      const dates = isDate ? [written] : weekdays
+    } else if ((days || isDate) && !isMentioned) {
+      // 1/13、1/15 慢跑 is on both days; 明天，周五，慢跑 is on one.
+      const wordless = /^[)）]?[、，,] *$/.test(plans.at(-1)!.words) ? plans.pop()!.dates : []
+      const dates = [...new Set([...wordless, ...(isDate ? [written] : weekdays)])]
       plans.push({ dates, words: isDate && !date ? words.replace(late, '') : words })
       // A race above the plan is on a weekend, and 2/3 may be a fraction.
       if (!isDate || weekdayIndex(written) < (days ? 5 : 1)) from = dates[0]!
-    } else plans.at(-1)!.words += line
+    } else plans.at(isFirst ? 0 : -1)!.words += line
   }
   return plans
     .filter(({ words }) => !REST.test(words))
