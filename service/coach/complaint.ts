@@ -188,8 +188,13 @@ export function complaintsAfterPress(
       // What a doctor says now replaces what a doctor has said before.
       ((isOfDoctor && one.trouble === 'doctor-said') ||
         (isSameTrouble(one, danger) && (needsDoctor(danger.trouble) || !needsDoctor(one.trouble)))))
+  // Once a doctor has seen the runner, 现在就打 120 is out of place.
+  const troubleOf = ({ trouble }: Complaint): Trouble =>
+    trouble === 'until-emergency' && answer !== 'not-seen' ? 'until-seen' : trouble
   return complaints.map((one) =>
-    isMeant(one) ? { ...one, ...lasting(one.trouble, today), ...ANSWERS[answer]?.(one, today) } : one,
+    isMeant(one)
+      ? { ...one, trouble: troubleOf(one), ...lasting(one.trouble, today), ...ANSWERS[answer]?.(one, today) }
+      : one,
   )
 }
 

@@ -159,6 +159,10 @@ function instead(
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
 ): Script | null {
   const { script, more, glance, mayRead, answers, formAnswers } = given
+  const emergency = openComplaints(glance).find(({ trouble }) => trouble === 'until-emergency')
+  // Only first aid comes before it. A press on a card asks nothing.
+  if (emergency && glance.parsed.text && !script.hears)
+    return script.id === emergency.trouble ? null : scriptWithId(emergency.trouble)
   // Answers about a conversation's subject never lead to running, but those after a question card may.
   if (!script.leadsOut || (answers && !formAnswers)) return null
   const meant = complaintMeant(glance)

@@ -20,6 +20,7 @@ test('a danger is recognised in the many ways in which runners report it', () =>
     没意识了几秒: 'danger-heart',
     '原样录进课表：周一 休息；周二 慢跑 8 公里\n坐着心率还有160': 'danger-heart',
     '休息10分钟 心率还有150': 'danger-heart',
+    '周六休息，周日早上起来心率150': 'danger-heart',
     冲刺完眼前一黑差点栽倒: 'danger-heart',
     跑完两眼发黑: 'danger-heart',
     '一跑起来心就慌，跳得乱七八糟的': 'danger-heart',
@@ -65,6 +66,9 @@ test('a danger is recognised in the many ways in which runners report it', () =>
     '吃着降压药 帮我排一周': 'blood-pressure',
     '放了两个支架 想重新跑起来': 'danger-heart-history',
     半月板手术后多久能跑: 'surgery',
+    '先别跑，医生嘱咐的': 'doctor-said',
+    '停跑一个月，医嘱': 'doctor-said',
+    '还在休息，下周复查': 'doctor-said',
   }
   expect(Object.fromEntries(Object.keys(expected).map((text) => [text, dangerIn(text)?.id]))).toEqual(
     expected,
@@ -115,6 +119,9 @@ test.each([
   '眼镜腿摔断了',
   '去年摔断腿 早好了',
   '心口憋着句话',
+  '心率带勒得胸口憋得慌',
+  '下坡怎么跑才不会摔断腿',
+  '吃饭前把止疼药收好了',
 ])('“%s” reports no danger', (text) => {
   expect(dangerIn(text)?.id).toBeUndefined()
 })

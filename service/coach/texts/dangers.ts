@@ -41,8 +41,9 @@ const HEART_IS_CALM =
 const QUOTED = /「[^」]*」/g
 /** The heart rates in a pasted plan are targets: 周二 慢跑 心率<145. But 坐着心率还有160 below it is a report. */
 const PLANNED_HEART_RATES = /(?<=录进[^：:]*课表[^]*)(?<![坐躺]着)心率/g
-/** 周一 休息，周二 慢跑 心率145 says nothing about the heart at rest. */
-const REST_DAYS = /(?<=周[一二三四五六日][\s：:]*)休息(?=[\s，,；;。]*(周[一二三四五六日]|$))/g
+/** 周一 休息，周二 慢跑 心率145 says nothing about the heart at rest, but 周六休息，周日早上起来心率150 does. */
+const REST_DAYS =
+  /(?<=周[一二三四五六日][\s：:]*)休息(?![^]*([坐躺]着|醒.?|(?<!跑)起来)心[率跳])(?=[\s，,；;。]*(周[一二三四五六日]|$))/g
 
 const reportedIn = (text: string): Script[] =>
   dangers.flatMap(({ script, rules }) => {
