@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { SegmentAttempt } from '../src/lib/api/segments.ts'
-import { accessibilityFaultsOn, callAs, expect, openAppAs, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, holdBack, openAppAs, test } from './support/journey.ts'
 
 const ROUND_THE_LAKE = 2
 
@@ -87,4 +87,20 @@ test('a route is only published as a segment once, and a failure to locate the r
   // The team may get new segments meanwhile, because the app looks for stretches that its members share.
   const { data } = await callAs(page, 'runner', 'GET', '/segments')
   expect(data.filter((segment: { name: string }) => segment.name === name)).toHaveLength(1)
+})
+
+test('on a phone, a row of tabs that grows while the page loads fades out where more follow, and scrolls to show them', async ({
+  page,
+}) => {
+  const teams = await holdBack(page, '**/api/user/*/teams')
+  await openAppAs(page, 'runner', '/#/segments')
+  const row = page.getByRole('tablist', { name: '看哪些赛段' })
+  await expect(row.getByRole('tab')).toHaveText(['附近', '我跑过的', '我的路', '全部'])
+  teams.goOn()
+  await expect(row.getByRole('tab', { name: '本队' })).toBeVisible()
+  await expect(row).toHaveCSS('mask-image', /100% - \d+px/)
+
+  await row.getByRole('tab', { name: '我的路' }).tap()
+  await expect(row.getByRole('tab', { name: '全部' })).toBeInViewport({ ratio: 1 })
+  await expect(row).not.toHaveCSS('mask-image', /100% - \d+px/)
 })
