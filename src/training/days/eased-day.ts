@@ -50,7 +50,3 @@ export function easedDay(
     after: { name: race ? name.replace('比赛', race.name) : name, km: kmAfter },
   }
 }
-
-/** 9.9→7; 有氧跑 + 6 × 100 米→有氧跑 if the distance stays the same */
-export const changeText = ({ before, after }: EasedDay): string =>
-  (before.km ? [before.km, after.km || after.name] : [before.name, after.name]).filter(Boolean).join('→')
