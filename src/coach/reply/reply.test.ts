@@ -77,8 +77,8 @@ test('references to something that the coach never drew are left out', () => {
 describe('live numbers', () => {
   const liveIn = (content: string, streaming = false) =>
     mount(MarkdownMessage, { props: { content, liveNumbers, streaming } })
-      .findAll('button')
-      .map((button) => button.text())
+      .findAll('[role=button]')
+      .map((number) => number.text())
 
   test.each([
     ['第一组 3:48，第二组 3:51/公里，心率 168 次/分。', ['3:48', '3:51/公里', '168 次/分']],
@@ -95,12 +95,16 @@ describe('live numbers', () => {
     expect(liveIn(content, true)).toEqual([])
   })
 
-  test('pressing a number opens the lap it comes from, and from there the run can be opened', async () => {
+  test.each([
+    ['a tap', 'click'],
+    ['Enter', 'keydown.enter'],
+    ['Space', 'keydown.space'],
+  ])('%s opens the lap that a number comes from, and from there the run can be opened', async (_, press) => {
     const page = mount(MarkdownMessage, {
       props: { content: '最快 3:51。', liveNumbers },
       attachTo: document.body,
     })
-    await page.get('button').trigger('click')
+    await page.get('[role=button]').trigger(press)
     const sheet = () => document.querySelector('[role=dialog]')
     await expect.poll(() => sheet()?.textContent).toMatch(/第 2 段.*3:51.*168.*3:48.*3:51.*6:30/s)
     const buttons = Array.from(sheet()!.querySelectorAll('button'))
@@ -135,7 +139,7 @@ test('the DOM elements of a streamed answer stay the same when the answer is fin
     source,
     table,
   ])
-  expect(page.get('td button').text()).toBe('3:48')
+  expect(page.get('td [role=button]').text()).toBe('3:48')
 })
 
 test('a cited source opens its passage, even if the answer spells it a little differently', async () => {
