@@ -57,6 +57,8 @@ test('the iPhone’s keyboard doesn’t cover the sign-in form', async ({ page }
 
 test('an invitation that was copied and then tapped is opened, but not offered as well', async ({ page }) => {
   await openApp(page, 'android')
+  // The app also looks for a copied link when it starts. That must not find the one below.
+  await expect.poll(() => asked(page, 'Clipboard')).not.toEqual([])
   const copy = (text: string) =>
     page.evaluate((string) => fakeHost.answers.Clipboard!.write!({ string }), text)
   const { origin } = new URL(page.url())

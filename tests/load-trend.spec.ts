@@ -67,10 +67,11 @@ test('pinching the load chart shows several years at once, and from there a runn
   await squeeze()
   await expect(page.getByText(/^20\d\d年$/).nth(3)).toBeVisible()
 
-  // On a busy machine, the chart may still take the tap for a part of the pinch.
+  // On a busy machine, the chart may still take the tap for a part of the pinch. Then the current month stays chosen.
+  const thisYear = new RegExp(`^${dayAgo(0).slice(0, 4)}年`)
   await expect(async () => {
     await chart(page).tap({ position: { x: width * 0.4, y: 60 } })
-    await expect(chart(page)).toHaveAttribute('aria-valuetext', /^20\d\d年/, { timeout: 2000 })
+    await expect(chart(page)).not.toHaveAttribute('aria-valuetext', thisYear, { timeout: 2000 })
   }).toPass()
   await expect(runs(page).first()).toContainText('公里')
   await page.getByRole('button', { name: '查看逐日' }).click()

@@ -176,6 +176,8 @@ test('a book read to its end counts as finished, and 回去 closes it', async ({
   await expect(page.getByRole('region', { name: '一周两堂就够' })).toBeInViewport()
   await page.getByText('已读完').scrollIntoViewIfNeeded()
   await page.getByRole('button', { name: '回去' }).focus()
+  // The app only learns of the scrolling in the next frame.
+  await expect(page.getByText('全书 100%')).toBeVisible()
   await page.keyboard.press('Enter')
   await expect(page.getByRole('article', { name: TITLE })).toBeHidden()
   const shelf = async () =>

@@ -59,37 +59,41 @@ const browserOnPath = (name) => {
 const chromiumHere = () =>
   process.env.CHROMIUM || ['chromium', 'chromium-browser', 'google-chrome'].map(browserOnPath).find(Boolean)
 
+/** Without root, `apt-get` could install nothing. */
+const canInstall = () => process.getuid?.() === 0 && onPath('apt-get')
 const UNASKED = { DEBIAN_FRONTEND: 'noninteractive' }
 const install = (packages, options) =>
   run('apt-get', ['install', '-y', '-qq', ...packages], { quiet: true, env: UNASKED, ...options })
 
 /**
- * A Chromium browser: the one in `CHROMIUM`, or one on the path. On Debian, installs the browser and a Chinese font if
- * they are missing.
+ * A Chromium browser: the one in `CHROMIUM`, or one on the path. If it or a Chinese font is missing, installs
+ * them as root on Debian, or else says so.
  */
 export function findChromium() {
   const found = chromiumHere()
   const hasChineseFont = spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout?.trim()
-  if (onPath('apt-get') && !(found && hasChineseFont)) {
+  if (canInstall() && !(found && hasChineseFont)) {
     console.log('Installing Chromium and a Chinese font …')
     run('apt-get', ['update', '-qq'], { quiet: true })
     install([...(found ? [] : ['chromium']), 'fonts-noto-cjk', 'fontconfig'])
+  } else if (!hasChineseFont && process.platform === 'linux') {
+    console.error('Chinese text will appear as boxes: install a Chinese font, such as fonts-noto-cjk.')
   }
   const chromium = found || chromiumHere()
   if (chromium) return chromium
-  console.error('There is no Chromium here. Install Chromium or Chrome, and put its path into CHROMIUM.')
+  console.error('Chromium is missing: install it, or put the path of a Chromium or Chrome into CHROMIUM.')
   process.exit(1)
 }
 
 const SHELL = 'chromium-headless-shell'
 /** The headless shell needs half the CPU time for journeys. If it isn't available, the normal browser is used. */
 export function findChromiumShell() {
-  if (!browserOnPath(SHELL) && onPath('apt-get')) {
+  if (!browserOnPath(SHELL) && canInstall()) {
     console.log('Installing the browser for journeys …')
     run('apt-get', ['update', '-qq'], { quiet: true, mayFail: true })
     install([SHELL], { mayFail: true })
   }
-  return browserOnPath(SHELL) || findChromium()
+  return browserOnPath(SHELL) || chromiumHere()
 }
 
 /** Each with its programs and their packages. WebKit, the engine of iPhones, needs a virtual screen. */
@@ -98,10 +102,10 @@ const OTHER_BROWSERS = {
   Firefox: { 'firefox-esr': 'firefox-esr' },
 }
 const isMissing = ([program]) => !onPath(program)
-/** Installs them in the background, if there is `apt-get`. Resolves with those that are still missing. */
+/** Installs them in the background, if it can. Resolves with those that are still missing. */
 export async function installOtherBrowsers() {
   const missing = Object.values(OTHER_BROWSERS).flatMap(Object.entries).filter(isMissing)
-  if (missing.length && onPath('apt-get')) {
+  if (missing.length && canInstall()) {
     await runQuietly('apt-get', ['update', '-qq'])
     for (const [, name] of missing)
       // oxlint-disable-next-line no-await-in-loop -- one installation locks out the next

@@ -19,12 +19,6 @@ export const withoutDays = (text: string): string =>
 /** The first text in 「」 */
 export const nameQuoted = (question: string): string | null => /「([^」]+)」/.exec(question)?.[1] ?? null
 
-/** 8 公里, 40 分钟 */
-export function amountNamed(question: string): string | null {
-  const [, amount, unit] = /(\d+(?:\.\d+)?)\s*(公里|千米|km|分钟)/i.exec(question) ?? []
-  return amount ? `${amount} ${unit === '分钟' ? unit : '公里'}` : null
-}
-
 /** 06:00 in 早上六点, 18:30 in 晚上 6 点半 */
 export function clockNamed(question: string): string | null {
   const [, part = '', hourText, half] =

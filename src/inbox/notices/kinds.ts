@@ -1,7 +1,7 @@
 /**
  * All kinds of notices. A new one needs a row here; the type checker then asks for its text (`texts.ts`) and for what it
- * opens (`destinations.ts`). Kinds that show nobody's picture have a symbol in `Face.vue`. If what a notice names can be
- * hidden later, the service's `readable-notices.ts` needs a row, too.
+ * opens (`../destinations.ts`). Kinds that show nobody's picture have a symbol in `../Face.vue`. If what a notice names
+ * can be hidden later, the service's `readable-notices.ts` needs a row, too.
  */
 
 interface NoticeKind {
