@@ -22,3 +22,14 @@ test.each([
   ).day(date)
   expect(sessions.map(barKm).filter(Boolean)).toEqual(bars)
 })
+
+test('a very short session is drawn as long as nothing was run for it', () => {
+  const short = { trainTask: { targetType: 'DISTANCE', targetValue: { value: 0.8, unit: 'KM' } } }
+  const source = {
+    trainResults: [],
+    soloTrainSets: [plan(5, { date: today, details: short })],
+    teamTrainSets: [],
+  }
+  const { sessions } = runnerCalendar(source, today, { id: runner, joined: '' }).day(today)
+  expect(sessions.map(barKm)).toEqual([0.8])
+})

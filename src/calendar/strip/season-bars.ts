@@ -1,4 +1,4 @@
-import { isDone, remainingKm, type CalendarSession } from '@/training/days/sessions'
+import { isDone, remainingKm, wasBegun, type CalendarSession } from '@/training/days/sessions'
 
 /** Many runs are a little shorter than planned. If less than this is left, it isn't drawn. */
 const LEAST_LEFT_KM = 1
@@ -7,5 +7,5 @@ const LEAST_LEFT_KM = 1
 export function barKm(session: CalendarSession): number {
   if (isDone(session)) return session.km
   const left = session.outcome === 'likely' ? 0 : remainingKm(session)
-  return left < LEAST_LEFT_KM ? 0 : left
+  return wasBegun(session) && left < LEAST_LEFT_KM ? 0 : left
 }
