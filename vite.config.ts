@@ -17,8 +17,8 @@ export default defineConfig(async ({ command, isPreview }) => {
     plugins: [vue(), tailwindcss(), localService(), ...pageParts()],
     resolve: { alias },
     build: {
-      // The oldest web views that we support
-      target: 'chrome91',
+      // The oldest web views that we support, and the oldest iPhones
+      target: ['chrome91', 'ios15'],
       chunkSizeWarningLimit: 2000,
       rolldownOptions: {
         input: pages,
