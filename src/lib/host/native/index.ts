@@ -1,9 +1,12 @@
 export {
   captureMiniProgramEntryFlag,
   isAndroidApp,
+  isAppleBrowser,
   isInMiniProgram,
   isInstalledWebApp,
   isIosApp,
+  isIphoneWebApp,
+  isMessengerBrowser,
   isNativeApp,
   isStandaloneDisplay,
 } from './platform'

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { pickerErrorText, toPickedFile } from '.'
+import { acceptedTypes } from './pickers'
+
+afterEach(() => vi.unstubAllGlobals())
 
 test.each([
   ['pickFiles canceled.', ''],
@@ -19,4 +22,22 @@ test('a picked file keeps its name, its date and its content', async () => {
   expect([file.name, file.lastModified]).toEqual([picked.name, picked.modifiedAt])
   expect([...new Uint8Array(await file.arrayBuffer())]).toEqual([0, 255, 128])
   await expect(toPickedFile(picked)).rejects.toThrow('picked-file-missing-data')
+})
+
+const MACINTOSH = 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) Version/17.5 Safari/605.1.15'
+
+test.each([
+  [
+    'an iPhone',
+    'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X)',
+    5,
+    '.fit,.gpx,application/octet-stream',
+  ],
+  ['an iPad, which calls itself a Mac', MACINTOSH, 5, '.fit,.gpx,application/octet-stream'],
+  ['a Mac', MACINTOSH, 0, '.fit,.gpx'],
+  ['an Android browser', 'Mozilla/5.0 (Linux; Android 14; K) Chrome/131.0.0.0 Mobile', 5, '.fit,.gpx'],
+  ['an Android web view', 'Mozilla/5.0 (Linux; Android 14; K; wv) Chrome/131.0.0.0 Mobile', 5, undefined],
+])('on %s, a runner can choose FIT and GPX files', (_, userAgent, maxTouchPoints, accepted) => {
+  vi.stubGlobal('navigator', { userAgent, maxTouchPoints })
+  expect(acceptedTypes('.fit,.gpx')).toBe(accepted)
 })

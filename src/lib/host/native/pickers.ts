@@ -1,7 +1,19 @@
 import { nativePlugins } from './app'
+import { isAndroidWebView, isIphoneOrIpad } from './platform'
 import type { PickedFile } from './plugins'
 
-/** The phone's own pickers for photos and files, only for the native app */
+/**
+ * The `accept` of a file input that names endings, such as `.fit,.gpx`. Some browsers must offer all files to offer these,
+ * so check what was chosen.
+ */
+export function acceptedTypes(endings: string): string | undefined {
+  // iPhones grey out files whose type they don't know, unless any data is accepted.
+  if (isIphoneOrIpad()) return `${endings},application/octet-stream`
+  // Web views take the first ending for a type, which no file has.
+  return isAndroidWebView() ? undefined : endings
+}
+
+// ---- The phone's own pickers for photos and files, only for the native app ----
 
 /** Every count but 1 lets the runner choose any number, for which the plug-in takes 0. */
 const limitOf = (count: number) => (count === 1 ? 1 : 0)

@@ -22,6 +22,20 @@ export function isStandaloneDisplay() {
 
 export const isInstalledWebApp = () => isStandaloneDisplay() && !isNativeApp()
 
+/** Safari, and every browser on an iPhone or iPad */
+export const isAppleBrowser = () => 'GestureEvent' in globalThis
+
+export const isIphoneOrIpad = () =>
+  /iP(hone|ad|od)/.test(navigator.userAgent) ||
+  // iPads call themselves Macs, which have no touch screen.
+  (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
+
+/** A web app on the home screen of an iPhone or iPad. A download replaces its page, and no button leads back. */
+export const isIphoneWebApp = () => isInstalledWebApp() && isIphoneOrIpad()
+
+/** A browser within an Android app, such as the messaging platform's or our own */
+export const isAndroidWebView = () => /; wv\)/.test(navigator.userAgent)
+
 const MINI_PROGRAM_KEY = 'klvr.inMiniProgram'
 const SHARE_VERSION_KEY = 'klvr.miniProgramShareVersion'
 
@@ -30,6 +44,9 @@ export const isInMiniProgram = () =>
   (readStored(MINI_PROGRAM_KEY, 'session') === '1' ||
     host['__wxjs_environment'] === 'miniprogram' ||
     /miniProgram/i.test(navigator.userAgent))
+
+/** The messaging platform's own browser, where people open links from chats */
+export const isMessengerBrowser = () => /MicroMessenger/i.test(navigator.userAgent) && !isInMiniProgram()
 
 /** The version of the mini-program's share page; 0 if unknown */
 export const miniProgramShareVersion = () => Number(readStored(SHARE_VERSION_KEY, 'session')) || 0
