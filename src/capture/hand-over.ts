@@ -1,14 +1,25 @@
 import { saveFileInMiniProgram } from '@/lib/api/mini-program-files'
-import { isAndroidApp, isInMiniProgram, isNativeApp, nativePlugins } from '@/lib/host/native'
+import { useConfirmDialog } from '@/lib/confirm'
+import {
+  isAndroidApp,
+  isAppleBrowser,
+  isInMiniProgram,
+  isIphoneWebApp,
+  isMessengerBrowser,
+  isNativeApp,
+  nativePlugins,
+} from '@/lib/host/native'
+import { toast } from '@/lib/toast'
+import { picturePanel, type PreviewedPicture } from './open'
 
 /**
- * Exports files in the way that the host around the page allows: a share sheet, a download, the photo album or the
- * mini-program.
+ * Exports files in the way that the host around the page allows: a share sheet, a download, the photo album, the
+ * mini-program, or a picture that runners save with a long press.
  */
 
 /**
- * `refused`: the mini-program couldn't take the file, and the runner has already been told. Null: nothing was exported,
- * for example because the runner closed the sheet.
+ * `refused`: the host couldn't take the file, and the runner has already been told what to do. Null: nothing was
+ * exported, for example because the runner closed the sheet.
  */
 export type ExportResult = 'native' | 'web-share' | 'download' | 'album' | 'mini-program' | 'refused' | null
 
@@ -27,13 +38,6 @@ function download(file: Blob, name: string): 'download' {
 const saveInMiniProgram = async (file: Blob, name: string) =>
   (await saveFileInMiniProgram(file, name)) ? 'mini-program' : 'refused'
 
-// ---- The phone's share sheet ----
-
-/** Exported files stay here for the app that receives them, until the next export or the sign-out. */
-const FOLDER = { path: 'exports', directory: 'CACHE' } as const
-/** Divisible by 3, so that the base64 of all pieces can be joined */
-const PIECE_BYTES = 3 * 2 ** 18
-
 export const dataUrlOf = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
@@ -41,6 +45,24 @@ export const dataUrlOf = (file: Blob) =>
     reader.addEventListener('error', () => reject(reader.error))
     reader.readAsDataURL(file)
   })
+
+/** For browsers that neither save nor share files, but save a picture after a long press */
+export const showPicture = async (picture: Blob, texts?: Omit<PreviewedPicture, 'address'>) =>
+  picturePanel.open({ address: await dataUrlOf(picture), ...texts })
+
+async function explainInMessenger(file: Blob): Promise<'refused'> {
+  if (file.type.startsWith('image/')) await showPicture(file)
+  else toast.error('微信里存不了文件，请点右上角「···」用浏览器打开')
+  return 'refused'
+}
+
+// ---- The phone's share sheet ----
+
+/** Exported files stay here for the app that receives them, until the next export or the sign-out. */
+const FOLDER = { path: 'exports', directory: 'CACHE' } as const
+/** Divisible by 3, so that the base64 of all pieces can be joined */
+const PIECE_BYTES = 3 * 2 ** 18
+
 const base64Of = async (file: Blob) => (await dataUrlOf(file)).split(',')[1] ?? ''
 
 export async function deleteExportedFiles() {
@@ -87,19 +109,23 @@ async function openBrowserSheet(file: Blob, name: string, title: string): Promis
   const files = [new File([file], name, { type: file.type })]
   if (!navigator.canShare?.({ files })) return download(file, name)
   try {
-    await navigator.share({ files, title })
+    // Apple's sheet sends the title as a text of its own, and some apps take only that.
+    await navigator.share(isAppleBrowser() ? { files } : { files, title })
     return 'web-share'
   } catch (failure) {
     // Browsers refuse if the runner's press was too long ago.
-    if ((failure as Error).name === 'NotAllowedError') return download(file, name)
-    throw failure
+    if ((failure as Error).name !== 'NotAllowedError') throw failure
   }
+  if (!isIphoneWebApp()) return download(file, name)
+  const question = { title: '文件准备好了', confirmText: '保存或分享' }
+  return (await useConfirmDialog().confirm(question)) ? openBrowserSheet(file, name, title) : null
 }
 
 // ---- Sharing and saving ----
 
 export async function shareFile(file: Blob, name: string, title: string): Promise<ExportResult> {
   if (isInMiniProgram()) return saveInMiniProgram(file, name)
+  if (isMessengerBrowser()) return explainInMessenger(file)
   return unlessClosed((isNativeApp() ? openPhoneSheet : openBrowserSheet)(file, name, title))
 }
 
@@ -115,10 +141,11 @@ export const shareLink = async ({ title, text, url }: { title: string; text?: st
   return unlessClosed(share.then(() => true))
 }
 
-/** Saves to the device's files. The native app has no downloads; its share sheet has an entry for saving. */
-export async function saveFile(file: Blob, name: string, title = name): Promise<ExportResult> {
-  return isNativeApp() || isInMiniProgram() ? shareFile(file, name, title) : download(file, name)
-}
+const canDownload = () => !isNativeApp() && !isInMiniProgram() && !isMessengerBrowser() && !isIphoneWebApp()
+
+/** Saves to the device's files. Phones without downloads have an entry for saving in their share sheet. */
+export const saveFile = async (file: Blob, name: string, title = name): Promise<ExportResult> =>
+  canDownload() ? download(file, name) : shareFile(file, name, title)
 
 const ALBUM = 'Strivon'
 

@@ -1,3 +1,4 @@
+import { isIphoneOrIpad } from '@/lib/host/native/platform'
 import { validXmlText } from './html'
 import { blocksOnSheets, pdfOfJpegs, SHEET_HEIGHT, SHEET_WIDTH } from './jpeg-pdf'
 
@@ -55,17 +56,13 @@ const JPEG_QUALITY = 0.92
 /** The height that is drawn at a time, in CSS pixels */
 const BAND = 1024
 
-const isAppleTouch = () =>
-  /iP(hone|ad|od)/.test(navigator.userAgent) ||
-  (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
-
 /** A larger canvas may stay blank without an error. */
 const LONGEST_SIDE = 16_384
 const MAX_PIXELS = 10_000 ** 2
 const MAX_PIXELS_OF_APPLE = 4096 ** 2
 
 /** Canvas pixels for each CSS pixel: fewer if the picture would be too large for the device */
-export function pixelRatioFor({ width, height }: Pick<Area, 'width' | 'height'>, onApple = isAppleTouch()) {
+export function pixelRatioFor({ width, height }: Pick<Area, 'width' | 'height'>, onApple = isIphoneOrIpad()) {
   const most = onApple ? MAX_PIXELS_OF_APPLE : MAX_PIXELS
   return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
 }
@@ -109,7 +106,7 @@ async function pictureOfArea(
     }
   }
   // On the first drawing, WebKit leaves out pictures inside the SVG.
-  if (isAppleTouch()) await draw()
+  if (isIphoneOrIpad()) await draw()
   await draw(onProgress)
   const picture = await new Promise<Blob | null>((resolve) => {
     canvas.toBlob(resolve, type, JPEG_QUALITY)

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { bodyPanel } from '@/body/open'
+import { picturePanel } from '@/capture/open'
 import { draftSessionPanel } from '@/coach/cards/plan/session-sheet'
 import { memoryPanel } from '@/coach/memory/open'
 import { replySharingPanel } from '@/coach/sharing/open'
@@ -60,5 +61,6 @@ export const PANELS = [
   apiKeysPanel,
   aiConsentPanel,
   copiedLinkPanel,
+  picturePanel,
   ...(GROWTH_OFFLINE ? [] : [growthPanel]),
 ] as readonly Panel[]

@@ -157,7 +157,7 @@ export async function exportAiEvidence(record: HarnessRecord, chat: { id: number
   const archive = zipSync(Object.fromEntries(files.map(([name, bytes]) => [`${traceId}/${name}`, bytes])), {
     level: 0,
   })
-  await saveFile(
+  return saveFile(
     new Blob([archive as BlobPart], { type: 'application/zip' }),
     aiEvidenceZipName({ traceId, conversationId: chat?.id, conversationTitle: chat?.title }),
   )

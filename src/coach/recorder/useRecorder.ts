@@ -36,8 +36,8 @@ export function useRecorder() {
       isExporting.value = true
       try {
         const { exportAiEvidence } = await import('./evidence')
-        await exportAiEvidence(record, chat)
-        toast.success('AI 录制证据包已导出')
+        const done = await exportAiEvidence(record, chat)
+        if (done && done !== 'refused') toast.success('AI 录制证据包已导出')
       } catch (failure) {
         toast.error(resolveErrorText(failure, '导出失败'))
       } finally {
