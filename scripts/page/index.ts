@@ -8,6 +8,7 @@ import { firstFrames } from './first-frames.ts'
 import { landingTexts } from './landing-texts.ts'
 import { legacyStyles } from './legacy-styles.ts'
 import { licences } from './licences.ts'
+import { lookBehinds } from './look-behinds.ts'
 import { offlineFiles } from './offline-files.ts'
 import { sidePages } from './side-pages.ts'
 
@@ -19,6 +20,7 @@ export const pageParts = (): Plugin[] => [
   bundleVersion(),
   legacyStyles(),
   licences(),
+  lookBehinds(),
   offlineFiles(),
   compiledEarly(),
   compressedFiles(),

@@ -12,7 +12,7 @@ export interface StickerPack {
 }
 
 const PACK_ID = /^[a-z\d_-]{1,40}$/
-const PATH = /^[a-z\d_-]{1,40}\/(?!.*\.\.)[A-Za-z\d_.-]{1,80}(?<=\.(?:png|gif|webp|jpe?g))$/
+const PATH = /^[a-z\d_-]{1,40}\/(?!.*\.\.|.{81})[\w.-]*\.(png|gif|webp|jpe?g)$/
 
 const FOLDER = `${import.meta.env.BASE_URL.replace(/\/+$/, '')}/stickers`
 

@@ -135,7 +135,7 @@ export const recoveryLabel = ({ isJogged }: SessionFacts): string => (isJogged ?
 // ---- Beside a name ----
 
 const namesAmount = (name: string, amount: Quantity) =>
-  new RegExp(`(?<![\\d.])${amountPattern(amount)}`, 'i').test(name)
+  new RegExp(`(?:^|[^\\d.])${amountPattern(amount)}`, 'i').test(name)
 
 /**
  * The amount that a name leaves out: 8 公里 for 恢复跑, 6 × 1000 米 for 间歇, and 12.9 公里 in all for 6 × 1000 米. If a pace is

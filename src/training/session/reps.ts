@@ -183,8 +183,8 @@ export function repsDetailText(reps: Reps): string {
 export const nameIncludesReps = (name: string, reps: Reps): boolean =>
   reps.every(({ count, steps: [step] }) =>
     count > 1 || !step
-      ? new RegExp(`(?<!\\d)${count}\\s*(?:[×xX*]|组)`).test(name)
-      : new RegExp(`(?<![\\d.])${step.value}(?![\\d.])`).test(name),
+      ? new RegExp(`(?:^|\\D)${count}\\s*(?:[×xX*]|组)`).test(name)
+      : new RegExp(`(?:^|[^\\d.])${step.value}(?![\\d.])`).test(name),
   )
 
 // ---- Names that change with the workout ----
@@ -201,11 +201,11 @@ function followReps(name: string, before: Reps, after: Reps): string {
     const now = after[index]!
     const [old, step] = [steps[0], now.steps[0]]
     const amount = old && step && steps.length === 1 ? `(?:${amountPattern(old)})?` : '()'
-    const found = new RegExp(`(?<!\\d)${count}(\\s*[×x*]\\s*)${amount}`, 'i').exec(rest)
+    const found = new RegExp(`(^|\\D)${count}(\\s*[×x*]\\s*)${amount}`, 'i').exec(rest)
     if (!found) continue
-    const [text, times, space] = found
+    const [text, previous, times, space] = found
     const told = space === undefined || !step || amount === '()' ? '' : step.value + space + step.unit
-    done += `${rest.slice(0, found.index)}${now.count}${times}${told}`
+    done += `${rest.slice(0, found.index)}${previous}${now.count}${times}${told}`
     rest = rest.slice(found.index + text.length)
   }
   return done + rest
@@ -218,7 +218,7 @@ export function updatedSessionName(name: string, before: MaybeTask, after: Maybe
   const [was, is] = [before, after].map((task) => (childrenOf(task).length ? null : stepAmountOf(task)))
   if (old || now || !was || !is) return name
   return name.replace(
-    new RegExp(`(?<![\\d.])${amountPattern(was)}`, 'i'),
-    (_, space: string) => is.value + space + is.unit,
+    new RegExp(`(^|[^\\d.])${amountPattern(was)}`, 'i'),
+    (_, previous: string, space: string) => previous + is.value + space + is.unit,
   )
 }

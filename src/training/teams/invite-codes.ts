@@ -4,7 +4,7 @@ import { sectTermName, sectTermWithPlain } from './vocabulary'
 
 const SIGNS = '[2-9A-HJ-NP-Z]'
 const CODE = new RegExp(`^${SIGNS}{8}$`)
-const IN_TEXT = new RegExp(`(?<![0-9A-Z])(${SIGNS}{4})[-\\s]?(${SIGNS}{4})(?![0-9A-Z])`)
+const IN_TEXT = new RegExp(`(?:^|[^0-9A-Z])(${SIGNS}{4})[-\\s]?(${SIGNS}{4})(?![0-9A-Z])`)
 
 export const normalizeInviteCode = (text: string) => text.replaceAll(/[^a-z\d]/gi, '').toUpperCase()
 

@@ -16,7 +16,7 @@ export interface DraftSession extends SessionRow {
 type Fields = Record<string, unknown>
 
 /** Not 组间完全休息 3 分钟, which is part of a session */
-const REST = /(?<!间歇?)完全休息|完整休息|不安排训练|无需训练|complete rest|no training/i
+const REST = /(^|[^间歇]|(^|[^间])歇)完全休息|完整休息|不安排训练|无需训练|complete rest|no training/i
 const TEXTS = ['detail', 'description', 'content', 'plan', 'name', 'type'] as const
 const ANY_SESSION = '训练安排'
 

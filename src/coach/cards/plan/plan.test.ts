@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { readAdjustable, sessionOverrides } from './adjustments'
 import { jobSteps, stepTime } from './making/job-steps'
 import { readDayChanges } from './day-changes'
+import { readSessions } from './draft-session'
 import { readPlanDraft } from './plan-draft'
 
 const at = (seconds: number) => new Date(Date.UTC(2026, 0, 1, 8, 0, seconds)).toISOString()
@@ -30,6 +31,13 @@ test('the steps of drafting a plan are recognised, whichever part of the service
 
 const day = (date: string, ...sessions: object[]) => ({ date, sessions })
 const read = (planResultJson: object) => readPlanDraft({ id: 1, planResultJson: { ...planResultJson } })
+
+test('a complete rest between repetitions doesn’t make a session a rest day', () => {
+  const sessions = ['组间完全休息 3 分钟', '间歇完全休息 3 分钟', '今天完全休息', '完全休息'].map(
+    (detail) => ({ detail }),
+  )
+  expect(readSessions(sessions, null)).toHaveLength(2)
+})
 
 test('a draft is read whichever field names it uses, and whatever is missing or malformed', () => {
   const easy = { name: '轻松跑', detail: '轻松跑 8 公里' }
