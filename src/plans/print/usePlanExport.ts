@@ -44,11 +44,12 @@ export function usePlanExport(plan: () => PlanOnShow) {
     const { id, skeleton, weeks, weekCount } = plan()
     const whole = { ...skeleton, id, weeks, weekCount }
     try {
+      // Loaded first: once its work has ended, `run` no longer notices that the runner signs out.
+      const { saveFile, shareFile } = await import('@/capture/hand-over')
       const made = await run((request) =>
         option.make(whole, { today: today.value, isDark: isDark.value, ...request }),
       )
       if (!made) return
-      const { saveFile, shareFile } = await import('@/capture/hand-over')
       const handOver = option.isShared ? shareFile : saveFile
       toastResult(await handOver(made.file, made.name, planTitle(whole)), option, made.told)
     } catch (failure) {
