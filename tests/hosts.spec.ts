@@ -1,6 +1,6 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { FakeHost } from '../service/fake-host.ts'
-import { expect, test } from './support/journey.ts'
+import { expect, openAppAs, test } from './support/journey.ts'
 
 const asked = (page: Page, to: string) =>
   page.evaluate((plugin) => fakeHost.calls.filter((call) => call.to === plugin), to)
@@ -53,6 +53,69 @@ test('the iPhone’s keyboard doesn’t cover the sign-in form', async ({ page }
   const button = page.getByRole('button', { name: '登录', exact: true })
   await expect.poll(async () => (await button.boundingBox())!.y).toBeLessThan(844 - 336 - 48)
   expect((await page.getByLabel('用户名或邮箱').boundingBox())!.y).toBeGreaterThan(0)
+})
+
+test('Safari’s keyboard covers neither the last field of a form nor a team’s message field, whether or not it moves the page up', async ({
+  page,
+}) => {
+  const setKeyboard = (covered: number, movedUp = 0) =>
+    page.evaluate(
+      ([height, offsetTop]) => {
+        const here = { configurable: true }
+        Object.defineProperties(visualViewport!, {
+          height: { ...here, value: height },
+          offsetTop: { ...here, value: offsetTop },
+        })
+        visualViewport!.dispatchEvent(new Event('resize'))
+      },
+      [844 - covered, movedUp],
+    )
+  async function typeInto(field: Locator) {
+    await field.focus()
+    for (const movedUp of [0, 336]) {
+      await setKeyboard(336, movedUp)
+      const isVisible = async () => {
+        const { y, height } = (await field.boundingBox())!
+        return y >= movedUp && y + height <= movedUp + 844 - 336
+      }
+      await expect.poll(isVisible).toBe(true)
+    }
+    await setKeyboard(0)
+  }
+  await openAppAs(page, 'runner')
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: '运动录入' }).click()
+  await page.getByRole('tab', { name: '手动录入' }).click()
+  await typeInto(page.getByLabel('备注'))
+  await page.getByRole('button', { name: '关闭' }).click()
+  await page.goto('/#/groups/501/discussion')
+  await typeInto(page.getByPlaceholder('输入消息'))
+})
+
+test('on a phone on its side, the camera covers neither the tabs nor a page nor a dialog', async ({
+  page,
+}) => {
+  const CAMERA_PX = 47
+  await page.route(/\.css/, async (route) => {
+    const response = await route.fetch()
+    const sheet = await response.text()
+    const body = sheet.replace(/env\(safe-area-inset-(left|right), ?0px\)/g, `${CAMERA_PX}px`)
+    await route.fulfill({ response, body })
+  })
+  await page.setViewportSize({ width: 844, height: 390 })
+  const isCovered = async (part: Locator) => {
+    const { x, width } = (await part.boundingBox())!
+    return x < CAMERA_PX || x + width > 844 - CAMERA_PX
+  }
+  await openAppAs(page, 'runner')
+  await expect(home(page)).toBeVisible()
+  expect(await isCovered(page.getByRole('navigation', { name: '主导航' }))).toBe(false)
+  expect(await isCovered(page.getByRole('tablist').first())).toBe(false)
+  await page.getByRole('button', { name: '个人设置' }).click()
+  const settings = page.getByRole('dialog', { name: '个人设置' })
+  await expect(settings).toBeVisible()
+  expect(await isCovered(settings.getByRole('heading', { name: '个人设置' }))).toBe(false)
+  expect(await isCovered(settings.getByRole('button', { name: '保存' }))).toBe(false)
 })
 
 test('an invitation that was copied and then tapped is opened, but not offered as well', async ({ page }) => {
@@ -131,4 +194,24 @@ test('in the mini-program, the host opens links that lead out of the app', async
   const url = `/pages/link/index?url=${encodeURIComponent(address!)}`
   await expect.poll(() => asked(page, 'miniProgram')).toMatchObject([{ options: { url } }])
   expect(page.url()).not.toContain('klvr_mp')
+})
+
+test('in the messenger’s own browser, a quote is shown as a picture, which a long press saves', async ({
+  page,
+}) => {
+  await page.addInitScript(() =>
+    Object.defineProperty(navigator, 'userAgent', { value: `${navigator.userAgent} MicroMessenger/8.0.49` }),
+  )
+  await openAppAs(page, 'runner')
+  await page.getByRole('tab', { name: '书馆' }).click()
+  await page.getByRole('button', { name: '书友圈' }).click()
+  await page.getByRole('button', { name: '转发' }).first().click()
+  const make = page.getByRole('button', { name: '做成图片' })
+  await make.click()
+  const preview = page.getByRole('dialog', { name: '书摘图片预览' })
+  const picture = preview.getByRole('img', { name: '生成的书摘分享图片' })
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1200)
+  await preview.getByRole('button', { name: '关闭图片预览' }).click()
+  await expect(make).toBeEnabled()
+  await expect(page.getByText('图片已保存')).toBeHidden()
 })

@@ -6,7 +6,7 @@ export const popupRowClasses =
 
 /** Above the on-screen keyboard: at the lower edge of a phone, in the middle of a wide screen. */
 export const dialogClasses =
-  'inset-x-0 bottom-[var(--app-keyboard-height,0px)] mx-auto flex w-full flex-col bg-popover shadow-float data-[state=closed]:animate-panel-out data-[state=open]:animate-panel-in md:top-0 md:my-auto md:h-fit md:w-[calc(100%-2rem)] md:rounded-xl md:pb-0'
+  'inset-x-0 bottom-[var(--app-keyboard-height,0px)] mx-auto flex w-full flex-col bg-popover shadow-float max-md:px-notch data-[state=closed]:animate-panel-out data-[state=open]:animate-panel-in md:top-(--app-visual-viewport-top,0px) md:my-auto md:h-fit md:w-[calc(100%-2rem-2*var(--spacing-notch))] md:rounded-xl md:pb-0'
 export const sheetClasses =
   'max-h-[calc(var(--app-visual-viewport-height,100vh)-2rem-var(--app-safe-top))] rounded-t-xl pb-[env(safe-area-inset-bottom,0px)] max-md:max-w-none'
 /** For the buttons below a dialog or panel. On the smallest phones, the gaps shrink, so that three fit beside each other. */

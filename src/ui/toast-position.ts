@@ -17,8 +17,7 @@ const offsets = shallowReactive(new Map<HTMLElement, number | null>())
 /** Null if toasts have their usual position */
 export const toastOffset = computed(() => [...offsets.values()].at(-1) ?? null)
 
-const keyboardHeight = () =>
-  Number.parseFloat(document.documentElement.style.getPropertyValue('--app-keyboard-height')) || 0
+const rootPx = (name: string) => Number.parseFloat(document.documentElement.style.getPropertyValue(name)) || 0
 
 /**
  * For a fixed element, `offsetTop` is where it ends up, without its opening animation. Other elements scroll with the
@@ -30,10 +29,10 @@ const offsetAbove = (bar: HTMLElement) => innerHeight - topOf(bar) + GAP
 
 function offsetBeside(dialog: HTMLElement): number | null {
   const [top, height] = [topOf(dialog), dialog.offsetHeight]
-  const keyboard = keyboardHeight()
+  const keyboard = rootPx('--app-keyboard-height')
   const below = innerHeight - keyboard - top - height
   if (below >= ROOM) return keyboard + GAP
-  if (top >= ROOM) return offsetAbove(dialog)
+  if (top - rootPx('--app-visual-viewport-top') >= ROOM) return offsetAbove(dialog)
   const foot = dialog.querySelector<HTMLElement>('[data-foot], footer')
   return foot && innerHeight - top - foot.offsetTop + GAP
 }

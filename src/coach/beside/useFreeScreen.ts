@@ -1,5 +1,6 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { onMounted, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { visibleBottom } from '@/lib/host/layers'
 import { useReadCount } from '@/lib/requests/read'
 import { floatingViewportBounds, type Bounds } from './geometry'
 
@@ -21,17 +22,17 @@ export function useFreeScreen(
 ) {
   const bounds = shallowRef<Bounds>({ top: 0, bottom: innerHeight, left: 0, right: innerWidth })
   function measure() {
-    const safe = safeArea.value?.getBoundingClientRect()
-    const { visualViewport } = window
+    // Not its rectangle: Safari moves the whole page up for its keyboard.
+    const { offsetTop: safeTop = 0, offsetHeight = innerHeight } = safeArea.value ?? {}
     bounds.value = {
       ...floatingViewportBounds({
         viewportWidth: document.documentElement.clientWidth,
         viewportHeight: innerHeight,
-        safeTop: safe?.top ?? 0,
+        safeTop,
         headerBottom: rectOf('[data-app-header]')?.bottom ?? 0,
-        safeBottom: innerHeight - (safe?.bottom ?? innerHeight),
+        safeBottom: innerHeight - safeTop - offsetHeight,
         bottomBarTop: rectOf('[data-bottom-bar]')?.top,
-        visualBottom: visualViewport ? visualViewport.offsetTop + visualViewport.height : undefined,
+        visualBottom: visibleBottom.value ?? undefined,
       }),
       left: rectOf('[data-side-bar]')?.right ?? 0,
     }
@@ -66,7 +67,7 @@ export function useFreeScreen(
   useEventListener(window, 'scroll', onScroll, { passive: true })
   useEventListener(window, 'resize', restSoon, { passive: true })
   useEventListener(window, 'click', lookSoon, { passive: true })
-  useEventListener(window.visualViewport, 'resize', measure)
+  watch(visibleBottom, measure)
   useResizeObserver(document.body, restSoon)
   // New content doesn't always change the size of a page that is shorter than the screen.
   const reading = useReadCount()

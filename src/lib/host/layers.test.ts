@@ -11,6 +11,8 @@ import {
   unlockBodyScroll,
   useBackHandlerWhile,
   useBodyScrollLock,
+  useChatViewportLock,
+  visibleBottom,
 } from './layers'
 
 test('the page can’t scroll until the last lock is released, and then returns to where it was', () => {
@@ -88,3 +90,24 @@ test.each([
     expect(lockedChatPanelHeight(top, viewport, bar)).toBe(height)
   },
 )
+
+test('a chat reaches down to the keyboard, also after the browser has moved the page up', async () => {
+  let movedUp = 0
+  const rectAt = (top: number) => () => new DOMRect(0, top - movedUp)
+  vi.spyOn(document.body, 'getBoundingClientRect').mockImplementation(rectAt(0))
+  const section = document.createElement('section')
+  vi.spyOn(section, 'getBoundingClientRect').mockImplementation(rectAt(100))
+  let height!: { value: string }
+  const chat = mount(
+    defineComponent(() => {
+      ;({ height } = useChatViewportLock(ref(section)))
+      return () => h('p')
+    }),
+  )
+  visibleBottom.value = 508
+  await expect.poll(() => height.value).toBe('408px')
+  movedUp = 336
+  visibleBottom.value = 844
+  await expect.poll(() => height.value).toBe('744px')
+  chat.unmount()
+})

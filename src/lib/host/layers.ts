@@ -187,6 +187,8 @@ export const endNativeRefresh = () => refreshBridge().setRefreshing?.(false)
 // ---- Full-height chats ----
 
 export const lockedChatPanelCount = ref(0)
+/** Where the keyboard begins, or else the screen ends, in px from the page's top; `viewport.ts` measures it. */
+export const visibleBottom = ref<number | null>(null)
 
 /**
  * The height from a chat's top to the tab bar, or else to the bottom of the viewport; at least 240 px, or half of a
@@ -231,8 +233,9 @@ export function useChatViewportLock(element: Ref<HTMLElement | null>) {
     frame = requestAnimationFrame(() => {
       if (!element.value) return
       const bottomBarTop = document.querySelector('[data-bottom-bar]')?.getBoundingClientRect().top
-      const visible = window.visualViewport?.height ?? window.innerHeight
-      height.value = `${lockedChatPanelHeight(element.value.getBoundingClientRect().top, visible, bottomBarTop)}px`
+      // From the top of the page, not of the screen: Safari moves the whole page up for its keyboard.
+      const top = element.value.getBoundingClientRect().top - document.body.getBoundingClientRect().top
+      height.value = `${lockedChatPanelHeight(top, visibleBottom.value ?? window.innerHeight, bottomBarTop)}px`
     })
   }
 
@@ -240,13 +243,13 @@ export function useChatViewportLock(element: Ref<HTMLElement | null>) {
     const unlock = lockToChat()
     measure()
     const settled = setTimeout(measure, 120)
+    const stopWatching = watch(visibleBottom, measure)
     window.addEventListener('resize', measure)
-    window.visualViewport?.addEventListener('resize', measure)
     return () => {
       cancelAnimationFrame(frame)
       clearTimeout(settled)
+      stopWatching()
       window.removeEventListener('resize', measure)
-      window.visualViewport?.removeEventListener('resize', measure)
       unlock()
     }
   })

@@ -46,7 +46,8 @@ export function reservePageWidth(width: () => number) {
   const { style } = document.documentElement
   function take(pixels: number) {
     taken.value = pixels
-    style.setProperty('--beside-page', `${pixels}px`)
+    if (pixels) style.setProperty('--beside-page', `${pixels}px`)
+    else style.removeProperty('--beside-page')
     for (const { list, own } of moving) list.mediaText = movedBy(pixels, own)
   }
   watch(width, take, { immediate: true })

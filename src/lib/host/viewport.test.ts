@@ -51,6 +51,35 @@ test.each([
   },
 )
 
+test('the page knows which part of it is visible above the keyboard, also if the browser moves it up, and zooming in changes nothing', () => {
+  const visualViewport = Object.assign(new EventTarget(), { height: 844, offsetTop: 0, scale: 1 })
+  vi.stubGlobal('visualViewport', visualViewport)
+  vi.stubGlobal('innerHeight', 844)
+  const { hasKeyboard, updateViewportState } = useAppViewportHere()
+  const { style } = document.documentElement
+  const seen = [
+    { height: 508 },
+    { height: 508, offsetTop: 200 },
+    { height: 508, offsetTop: 336 },
+    { height: 254, offsetTop: 500, scale: 2 },
+    { height: 422, offsetTop: 90, scale: 2 },
+    { height: 844 },
+  ].map((state) => {
+    Object.assign(visualViewport, { offsetTop: 0, scale: 1 }, state)
+    updateViewportState()
+    const sizes = ['top', 'height'].map((size) => style.getPropertyValue(`--app-visual-viewport-${size}`))
+    return [...sizes, style.getPropertyValue('--app-keyboard-height'), hasKeyboard.value].join(' ')
+  })
+  expect(seen).toEqual([
+    '0px 508px 336px true',
+    '200px 508px 136px true',
+    '336px 508px 0px true',
+    '336px 508px 0px true',
+    '0px 844px 0px false',
+    '0px 844px 0px false',
+  ])
+})
+
 test('a keyboard that makes the page lower counts as open until the page is as high as before, also on a phone that is turned', async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
   const { hasKeyboard, updateViewportState } = useAppViewportHere()

@@ -1,7 +1,7 @@
-import { computed, onBeforeUnmount, onMounted, onUnmounted, readonly, ref, type Ref } from 'vue'
+import { computed, onBeforeUnmount, onMounted, onUnmounted, readonly, ref, watch, type Ref } from 'vue'
 import { isIosApp, onNativeKeyboard } from './native'
 import { useIsShown } from '../shown'
-import { pageScrollY } from './layers'
+import { pageScrollY, visibleBottom } from './layers'
 import { toast } from '../toast'
 
 /** The keyboard, the visible height, the network, and whether this is a phone's layout */
@@ -9,13 +9,16 @@ import { toast } from '../toast'
 const BOTTOM_NAV_HEIGHT = 64
 const TOAST_GAP = 16
 
+/** The part of the page's lower end that the keyboard covers */
 const keyboardHeight = ref(0)
+/** How far the browser has moved the page up for the keyboard, as Safari does */
+const visibleTop = ref(0)
 const viewportHeight = ref<number | null>(null)
 const isOnline = ref(globalThis.navigator?.onLine ?? true)
 const isNativeResumeRefreshPending = ref(false)
 /** In WeChat and older web views, the keyboard doesn't cover the page, but makes it lower. */
 const isLoweredByKeyboard = ref(false)
-const hasKeyboard = computed(() => keyboardHeight.value > 80 || isLoweredByKeyboard.value)
+const hasKeyboard = computed(() => visibleTop.value + keyboardHeight.value > 80 || isLoweredByKeyboard.value)
 const bottomNavHeight = computed(() => (hasKeyboard.value ? 0 : BOTTOM_NAV_HEIGHT))
 const toastBottomOffset = computed(() => keyboardHeight.value + bottomNavHeight.value + TOAST_GAP)
 
@@ -60,13 +63,20 @@ export function updateViewportState() {
     keyboardHeight.value = 0
     viewportHeight.value = innerHeight
   } else {
+    const { scale, offsetTop } = visualViewport
     // Zooming in makes `visualViewport` smaller too, without a keyboard.
-    const visible = visualViewport.height * visualViewport.scale
-    keyboardHeight.value = Math.round(Math.max(0, innerHeight - visible - visualViewport.offsetTop))
+    const visible = visualViewport.height * scale
+    // While the runner zooms and looks around, nothing moves, unless the keyboard opens or closes.
+    const isZoomed = Math.abs(scale - 1) > 0.01
+    if (isZoomed && Math.abs(visible - (viewportHeight.value ?? 0)) < 2) return
+    keyboardHeight.value = Math.round(Math.max(0, innerHeight - visible - offsetTop))
     viewportHeight.value = Math.round(visible)
   }
+  visibleTop.value = Math.max(0, innerHeight - keyboardHeight.value - viewportHeight.value)
+  visibleBottom.value = visibleTop.value + viewportHeight.value
   setRootCssVar('--app-keyboard-height', `${keyboardHeight.value}px`)
   setRootCssVar('--app-visual-viewport-height', `${viewportHeight.value}px`)
+  setRootCssVar('--app-visual-viewport-top', `${visibleTop.value}px`)
 }
 
 export function setNetworkOnline(online: boolean) {
@@ -130,6 +140,20 @@ export function useAppViewport() {
     if (users === 0) removeViewportListeners()
   })
   return viewportState
+}
+
+/** Less is only visible on a phone on its side, above the keyboard. */
+const CRAMPED_BELOW_PX = 240
+
+/**
+ * When the keyboard makes this scrolling area lower, scrolls to its focused field. Browsers only do that before, while
+ * the area still has its full height. If `isCramped`, there is no room for a title or buttons that don't scroll.
+ */
+export function useFieldAboveKeyboard(area: Readonly<Ref<HTMLElement | null>>) {
+  const showField = () =>
+    area.value?.querySelector(':is(input, textarea):focus')?.scrollIntoView({ block: 'nearest' })
+  watch(viewportHeight, (now, before) => void (now! < before! && showField()), { flush: 'post' })
+  return { isCramped: computed(() => (viewportHeight.value ?? Infinity) < CRAMPED_BELOW_PX) }
 }
 
 // ---- Phone layout ----
