@@ -3,6 +3,10 @@ import type { PlanVersion } from '../../src/lib/api/generated-plans.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { dayKmText } from '../../src/training/days/day-text.ts'
+import { easedDay } from '../../src/training/days/eased-day.ts'
+import { runnerCalendar } from '../../src/training/days/runner-calendar.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
@@ -46,6 +50,8 @@ async function begin() {
     (await state()).trigger?.signals.some(({ code }) => code === 'RACE') ?? false
   return { call, isAboutRace, finish, sunday, clockTo, state, on, become, worsen, addRace, answer }
 }
+
+type Sample = Awaited<ReturnType<typeof begin>>
 
 const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
 
@@ -101,6 +107,37 @@ test.each([
     ...written,
   })
   expect(treeDistanceKm(eased!.details!.trainTask)).toBeLessThan(treeDistanceKm(long!.details!.trainTask))
+})
+
+test.each([
+  ['a knee hurts', ({ become }: Sample) => become('REDUCED')],
+  ['a knee gets worse', ({ worsen }: Sample) => worsen()],
+  ['a race comes up', ({ addRace, sunday }: Sample) => addRace(shiftDateKey(sunday, 8))],
+])('if %s, the calendar strikes exactly those sessions that 微调 will replace', async (_, happen) => {
+  const sample = await begin()
+  const { call, sunday, clockTo, state, on, become, answer } = sample
+  become('RECOVERED')
+  await happen(sample)
+  const days = datesFrom(shiftDateKey(sunday, 1), 14)
+  await clockTo(days[0]!)
+  // The coach leaves alone what the runner does beside the plan.
+  const trainTask = { targetType: 'DISTANCE', targetValue: { value: 3.5, unit: 'KM' } }
+  for (const date of days)
+    await call('POST', '/schedule/trainset', { date, details: { name: '陪孩子跑', trainTask } })
+  const calendar = async () => {
+    const source = { trainResults: [], soloTrainSets: await on(days[0]!, days.at(-1)), teamTrainSets: [] }
+    return runnerCalendar(source, days[0]!, { id: sampleId.runner, joined: '' })
+  }
+  const planned = await calendar()
+  const offered = (await state('POST', 'generate')).pending!.days
+  const eased = offered.map((preview) => easedDay(planned.day(preview.date), preview))
+  await answer('accept')
+
+  const changed = await calendar()
+  const left = new Set(days.flatMap((date) => changed.day(date).plans).map(({ key }) => key))
+  const replaced = days.flatMap((date) => planned.day(date).plans).filter(({ key }) => !left.has(key))
+  expect(new Set(eased.flatMap((day) => day.changed))).toEqual(new Set(replaced))
+  expect(eased.map(({ after }) => after.km)).toEqual(offered.map(({ date }) => dayKmText(changed.day(date))))
 })
 
 test('with 停练, 微调 cancels all sessions of today and tomorrow, and short easy runs follow', async () => {

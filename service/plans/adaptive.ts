@@ -1,12 +1,11 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { daySummary } from '../../src/training/days/eased-day.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { allowsRuns } from '../../src/training/body/injury.ts'
+import { allowsRuns, isRuledOutBy } from '../../src/training/body/injury.ts'
 import { completedShareOf, ENOUGH_DONE_SHARE } from '../../src/training/entries/likeness.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
-import { amountNotInName, sessionFacts } from '../../src/training/session/facts.ts'
-import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { answers, isReasonAnswered, keepsPlanDespite } from '../figures/plan-answers.ts'
 import {
@@ -28,7 +27,7 @@ import {
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { unfinishedOn, whyEasy } from '../figures/plan.ts'
-import { dayText, shortNumber } from '../figures/words.ts'
+import { dayText } from '../figures/words.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { changeDays, unfinishedTrainSets, type DayChange } from './calendar-days.ts'
@@ -174,26 +173,13 @@ function situationOf(world: World, userId: number) {
 }
 type Situation = NonNullable<ReturnType<typeof situationOf>>
 
-/** A day's sessions in short; 休息 if there are none */
-const inShort = (sessions: readonly TrainSetDetails[]): string =>
-  sessions
-    .map((details) => {
-      const km = details.raceGoalId && shortNumber(treeDistanceKm(details.trainTask))
-      if (km) return `比赛 ${km} 公里`
-      const facts = sessionFacts(details)
-      const name = facts.title ?? '训练'
-      return `${name} ${amountNotInName(name, facts)}`.trim()
-    })
-    .join(' · ') || '休息'
-
 /**
- * Is the session still to be done? A race that an injury forbids, for instance, isn't, but it stays in the calendar.
- * The offer doesn't list it as remaining.
+ * Is the session still to be done? Other sessions stay in the calendar, too: those that an injury forbids, a race for
+ * instance. The offer doesn't list them as remaining.
  */
 const isStillToDo = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
-  unfinishedOn(glance, date).some(
-    (one) => one.plan.details === details && adjustedSession(glance, one).session,
-  )
+  !isRuledOutBy(limitsOn(glance, date).allowed, details) &&
+  unfinishedOn(glance, date).some(({ plan }) => plan.details === details)
 
 const daysShown = ({ glance, saved, eased }: Situation) =>
   dayChanges(saved, glance, eased).map(({ date, before, after }) => {
@@ -202,8 +188,8 @@ const daysShown = ({ glance, saved, eased }: Situation) =>
     )
     return {
       date,
-      beforeSummary: inShort(before),
-      afterSummary: inShort(remaining),
+      beforeSummary: daySummary(before),
+      afterSummary: daySummary(remaining),
       restDay: !remaining.length,
     }
   })

@@ -4,7 +4,9 @@ import type { DateKey } from '@/lib/time'
 import { proposalDay } from '@/training/plan/proposals'
 import { useProposals } from '@/training/plan/useProposals'
 import { dialogSubject } from '@/records/actions/dialog-subject'
+import { easedDay } from '@/training/days/eased-day'
 import type { CalendarDay } from '@/training/days/runner-calendar'
+import type { PlannedSession } from '@/training/days/sessions'
 import { useEasing } from './useEasing'
 
 /** The coach's proposed sessions and suggested changes, for the runner to decide on */
@@ -22,10 +24,20 @@ export function useCoachProposals(
     }
     return new Map(Array.from(days, ([date, proposals]) => [date, adjustedDay(date, proposals)] as const))
   })
+  const dayAt = (date: DateKey): CalendarDay => otherDays.value.get(date) ?? adjustedDay(date)
+  const easing = useEasing()
+  const easedDays = computed(
+    () => new Map(Array.from(easing.days.value, ([date, preview]) => [date, easedDay(dayAt(date), preview)])),
+  )
   return {
     waiting,
-    easing: useEasing(),
-    dayAt: (date: DateKey): CalendarDay => otherDays.value.get(date) ?? adjustedDay(date),
+    easing,
+    dayAt,
+    /** The days that he would change, by date */
+    easedDays,
+    /** Whether he suggests something else instead of the session */
+    isEased: ({ key, plan }: PlannedSession): boolean =>
+      easedDays.value.get(plan.date)?.changed.some((session) => session.key === key) ?? false,
     openedProposal: dialogSubject<PlanProposal>(),
     /** The day that `EasingSheet` marks in the list of suggested changes; `reason` if there are none yet */
     openedChange: dialogSubject<DateKey>(),

@@ -1,5 +1,4 @@
 import { computed } from 'vue'
-import { easedDay } from '@/training/days/eased-day'
 import { useCalendar } from '../calendar'
 
 /** What the coach would change, and why, for `WeekLine` and `EasingSheet` */
@@ -9,10 +8,7 @@ export function useEasedWeek() {
   const { pending, trigger, days } = easing
 
   const changes = computed(() =>
-    Array.from(days.value, ([date, preview]) => {
-      const day = dayAt(date)
-      return { day, ...easedDay(day, preview) }
-    }),
+    Array.from(coach.easedDays.value, ([date, eased]) => ({ day: dayAt(date), ...eased })),
   )
   const reason = computed(() => trigger.value?.summaryLine || '近期训练或恢复有波动')
   const headline = computed(() => {

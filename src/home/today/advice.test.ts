@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { TrainSetDetails } from '@/lib/api/records'
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import type { AllowedTraining } from '@/training/body/injury'
+import { easedDay } from '@/training/days/eased-day'
 import { dayLeadOf } from '@/training/days/lead'
 import { runnerCalendar } from '@/training/days/runner-calendar'
 import { activity, plan, runner, today } from '@/training/test-records'
@@ -10,11 +11,14 @@ import { adviceFor } from './advice'
 const km = (value: number) => ({ trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } } })
 const RUN = km(10)
 const RACE = { ...km(10), raceGoalId: 'a' }
+const JOG = { name: '慢跑', ...km(5) }
 const LIFT = { activityType: 'STRENGTH' }
 const SWIM = { activityType: 'SWIM' }
 
 interface Morning {
   session?: TrainSetDetails
+  /** A second one, later that day */
+  beside?: TrainSetDetails
   isTeams?: boolean
   hasRun?: boolean
   injury?: Partial<OpenInjury>
@@ -25,24 +29,22 @@ interface Morning {
 }
 
 function adviceOn(morning: Morning) {
-  const { session, isTeams, hasRun, injury, byCoach, offered } = morning
-  const planned = session ? [plan(1, { date: today, details: session, ...(isTeams && { teamId: 2 }) })] : []
+  const { session, beside, isTeams, hasRun, injury, byCoach, offered } = morning
+  const planned = [session, beside].flatMap((details, index) =>
+    details ? plan(index + 1, { date: today, details, ...(isTeams && { teamId: 2 }) }) : [],
+  )
   const source = {
     trainResults: hasRun ? [activity(1, { date: `${today}T06:30:00+08:00` }, { distance: 10 })] : [],
     soloTrainSets: isTeams ? [] : planned,
     teamTrainSets: isTeams ? planned : [],
   }
   const body = { injuries: injury ? [{ id: 1, bodySite: '右膝', ...injury }] : [] } as unknown as MemberStatus
-  const lead = dayLeadOf(
-    runnerCalendar(source, today, { id: runner, joined: '' }).day(today),
-    body,
-    0,
-    byCoach,
-  )
+  const day = runnerCalendar(source, today, { id: runner, joined: '' }).day(today)
+  const lead = dayLeadOf(day, body, 0, byCoach)
   const { text, isRest, offer, caution } = adviceFor({
     ...morning,
     lead,
-    offered: offered && { date: today, ...offered },
+    offered: offered && easedDay(day, { date: today, ...offered }),
     trigger: { summaryLine: '刚比完赛，先轻松几天' },
     prohibition: byCoach && { allowed: byCoach, reason: '教练说先不跑' },
   })
@@ -58,6 +60,21 @@ test.each<[string, Morning, string]>([
     'an easier session is offered',
     { session: RUN, offered: { afterSummary: '有氧跑 6 公里' } },
     '建议改成有氧跑 6 公里 · 看日历',
+  ],
+  [
+    'only the day’s second run is dropped',
+    {
+      session: { name: '有氧跑', ...km(10) },
+      beside: JOG,
+      injury: { status: 'REDUCED' },
+      offered: { afterSummary: '有氧跑 10 公里' },
+    },
+    '建议慢跑不练 · 看日历',
+  ],
+  [
+    'a run beside a race gets shorter',
+    { session: RACE, beside: JOG, offered: { afterSummary: '比赛 10 公里 · 慢跑 3 公里' } },
+    '建议慢跑改成慢跑 3 公里 · 看日历',
   ],
   ['a day of rest is offered', { session: RUN, offered: { restDay: true } }, '建议休息 · 休息 · 看日历'],
   [

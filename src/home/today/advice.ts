@@ -1,7 +1,8 @@
-import type { AdaptivePreviewDay } from '@/lib/api/generated-plans'
 import type { OpenInjury } from '@/lib/api/status'
+import type { EasedDay } from '@/training/days/eased-day'
 import type { DayLead } from '@/training/days/lead'
 import { isTeamSession } from '@/training/days/order'
+import type { PlannedSession } from '@/training/days/sessions'
 import type { Prohibition } from '@/training/plan/easing'
 
 /** What home says above today's session if the runner should train less, or rest */
@@ -9,7 +10,7 @@ import type { Prohibition } from '@/training/plan/easing'
 interface Morning {
   lead: DayLead
   /** What the coach would change today */
-  offered?: AdaptivePreviewDay
+  offered?: EasedDay
   /** The offer couldn't be read, so the session might still change. */
   hasOfferFailed?: boolean
   trigger?: { planId?: number | null; summaryLine?: string | null } | null
@@ -22,17 +23,28 @@ export interface Advice {
   text: string
   /** The runner should rest, so nothing on the card leads to a run. */
   isRest: boolean
-  /** The easier session that the calendar offers; never for races and a team's sessions */
-  offer?: AdaptivePreviewDay
+  /** The change that the calendar offers; never if a team's session comes first */
+  offer?: EasedDay
   /** The injury above the session. If the session stays as planned, the words beside the date say enough. */
   caution: OpenInjury | null
+}
+
+/** Whether the session may change: for certain, or because it isn't clear which of the day's sessions do */
+const mayChange = ({ changed }: EasedDay, { key }: PlannedSession) =>
+  !changed.length || changed.some((session) => session.key === key)
+
+function offerText(offer: EasedDay, session: PlannedSession): string {
+  const { afterSummary, before, after } = offer
+  if (!afterSummary) return '建议调整安排'
+  if (mayChange(offer, session)) return `建议改成${afterSummary}`
+  return `建议${before.name}${after.name ? `改成${after.name}` : '不练'}`
 }
 
 function textFor(
   offer: Morning['offered'],
   { lead: { session, stopped, caution }, trigger }: Morning,
 ): string {
-  if (offer) return offer.afterSummary ? `建议改成${offer.afterSummary}` : '建议调整安排'
+  if (offer && session) return offerText(offer, session)
   // Runners with a plan may be offered easier days instead.
   const isToldWhy = session?.isRun && !session.isRace && !stopped && !caution && !trigger?.planId
   return (isToldWhy && trigger?.summaryLine) || ''
@@ -43,9 +55,8 @@ export function adviceFor(morning: Morning): Advice {
   const { session, stopped, ruledOutBy, done } = lead
   const next = stopped ? null : session
   const isOwn = next !== null && !isTeamSession(next) && !ruledOutBy
-  const mayEase = isOwn && !next.isRace
-  const offer = mayEase ? offered : undefined
-  const staysAsPlanned = isOwn && !offer && !(mayEase && hasOfferFailed)
+  const offer = isOwn ? offered : undefined
+  const staysAsPlanned = isOwn && (offer ? !mayChange(offer, next) : next.isRace || !hasOfferFailed)
   const isForbidden = prohibition && !stopped && !done && (!next || ruledOutBy === 'coach')
   const isTeamsRun = next !== null && next.isRun && !next.isRace && isTeamSession(next)
   const isRest = Boolean(isForbidden || offer?.restDay) || (isHurtSomewhere && isTeamsRun)

@@ -1,52 +1,109 @@
 import type { AdaptivePreviewDay } from '@/lib/api/generated-plans'
+import type { TrainSetDetails } from '@/lib/api/records'
 import { sumOf } from '@/lib/checks'
+import { amountNotInName, sessionFacts } from '../session/facts'
 import { plannedKmText } from './day-text'
 import type { CalendarDay } from './runner-calendar'
 import { isPlanned, isUnfinished, remainingKm, type PlannedSession } from './sessions'
 
-/** A day as it is planned now, and as the coach suggests */
-export interface EasedDay {
-  /** `km` is empty if the distance stays the same: only the name changes. */
+/** What the coach suggests for a day instead of its plan */
+export interface EasedDay extends AdaptivePreviewDay {
+  /** The sessions that he would replace or drop, the longest first; empty if he doesn't say clearly which */
+  changed: readonly PlannedSession[]
+  /** Those of them whose amount isn't right any more. A run that only loses its strides is as long as before. */
+  resized: readonly PlannedSession[]
+  /** The names of the changed sessions, and `km` for the whole day, if its distance changes */
   before: { name: string; km: string }
+  /**
+   * What replaces them, empty if nothing does, and the day's distance, empty if it isn't known. `name` only has a distance
+   * that `km` doesn't say already.
+   */
   after: { name: string; km: string }
+  /** What the day becomes: 有氧跑 11 公里 · 恢复跑 6.5 公里 */
+  summary: string
 }
 
-const KM = /\s*([\d.]+) ?公里/
+// ---- Summaries ----
 
-function changedPlans({ sessions }: CalendarDay) {
-  // Sessions that are ruled out count as well: the runner sees what the plan had asked for.
-  const unfinished = sessions
+const SEPARATOR = ' · '
+
+function itemOf(details: TrainSetDetails): string {
+  const facts = sessionFacts(details)
+  if (details.raceGoalId && facts.km) return `比赛 ${plannedKmText(facts.km)} 公里`
+  const name = facts.title ?? '训练'
+  return `${name} ${amountNotInName(name, facts)}`.trim()
+}
+
+/** A day's sessions as the service sums them up: 有氧跑 8 公里 · 比赛 21.1 公里; 休息 if there are none */
+export const daySummary = (sessions: readonly TrainSetDetails[]): string =>
+  sessions.map(itemOf).join(SEPARATOR) || '休息'
+
+const itemsOf = (summary: string | null | undefined) => summary?.split(SEPARATOR) ?? []
+const isIn = (items: readonly string[], { entry }: PlannedSession) => items.includes(itemOf(entry.details))
+
+const KM = /([\d.]+) ?公里/
+/** 8 公里, 15 组 */
+const ENDS_WITH_AMOUNT = /\d ?[^\d\s]{1,2}$/
+
+// ---- The change ----
+
+/**
+ * A session changes if what the day becomes doesn't include it. Other services may use other words for it, so one of
+ * these must be true, too:
+ * - The day becomes a rest day.
+ * - Before the change, the session is listed in the calendar's words, and what the day becomes is also a list.
+ * - It is the only one left that can have changed. A race isn't changed without being named.
+ */
+function changedSessions(
+  own: readonly PlannedSession[],
+  { beforeSummary, afterSummary, restDay }: AdaptivePreviewDay,
+): PlannedSession[] {
+  const [before, after] = [itemsOf(beforeSummary), itemsOf(afterSummary)]
+  const isList =
+    after.length > 0 && after.every((item) => before.includes(item) || ENDS_WITH_AMOUNT.test(item))
+  const missing = own.filter((session) => !isIn(after, session))
+  const [only, ...others] = missing.filter(({ isRace }) => !isRace)
+  return missing
+    .filter((session) => restDay || (isList && isIn(before, session)) || (session === only && !others.length))
+    .sort((one, other) => other.km - one.km)
+}
+
+/** 17.5; empty for 0 */
+const totalText = (kms: readonly number[]) => plannedKmText(sumOf(kms)).replace(/^0$/, '')
+
+export function easedDay({ sessions }: CalendarDay, preview: AdaptivePreviewDay): EasedDay {
+  const { afterSummary, restDay } = preview
+  const summary = afterSummary || (restDay ? '休息' : '调整安排')
+  /** The coach changes neither a team's sessions nor those that wait for the runner's yes. */
+  const mayChange = ({ entry, proposal }: PlannedSession) => entry.source === 'personal' && !proposal
+  const planned = sessions
     .filter(isPlanned)
-    .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
-  const race = unfinished.find(({ isRace }) => isRace)
-  // The coach's changes only concern the runner's own sessions, not the team's.
-  const plans = unfinished.filter(({ isRace, entry }) => !isRace && entry.source === 'personal')
-  const [longest] = [...plans].sort((one, other) => other.km - one.km)
-  return { race, plans, longest }
-}
+    // Sessions that are ruled out count as well: the runner sees what the plan had asked for.
+    .filter(
+      (session) => isUnfinished(session.outcome) || (session.outcome === 'rested' && mayChange(session)),
+    )
+  const own = planned.filter(mayChange)
+  const changed = changedSessions(own, preview)
+  if (!changed.length) {
+    const before = { name: '', km: '' }
+    return { ...preview, changed, resized: [], before, after: before, summary }
+  }
 
-/** The session below which the coach's change is shown */
-export function replacedSession(day: CalendarDay): PlannedSession | undefined {
-  const { race, longest } = changedPlans(day)
-  return longest ?? race
-}
-
-export function easedDay(
-  day: CalendarDay,
-  { afterSummary, beforeSummary, restDay }: AdaptivePreviewDay,
-): EasedDay {
-  const { race, plans, longest } = changedPlans(day)
-  const km = sumOf(plans.map(remainingKm))
-  const kmBefore = km ? plannedKmText(km) : ''
-  const text = afterSummary || (restDay ? '休息' : '调整安排')
-  const name = text.replace(KM, '')
-  // A race has no shorter version, so there is no new distance.
-  const kmAfter = race ? '' : (KM.exec(text)?.[1] ?? '')
+  const added = itemsOf(summary).filter((item) => !own.some((session) => isIn([item], session)))
+  const addedKms = added.map((item) => Number(KM.exec(item)?.[1] ?? 0))
+  const isByTime = !restDay && changed.some(({ km }) => km) && addedKms.includes(0)
+  const staying = planned.filter((session) => !changed.includes(session))
+  const before = totalText(planned.map(remainingKm))
+  const after = isByTime ? '' : totalText([...staying.map(remainingKm), ...addedKms])
   return {
-    before: {
-      name: longest?.name ?? beforeSummary?.replace(KM, '') ?? '',
-      km: kmBefore === kmAfter ? '' : kmBefore,
+    ...preview,
+    changed,
+    resized: changed.filter(({ km }) => !km || !addedKms.includes(Number(plannedKmText(km)))),
+    before: { name: changed.map(({ name }) => name).join(SEPARATOR), km: before === after ? '' : before },
+    after: {
+      name: added.join(SEPARATOR).replace(before === after ? / [\d.]+ 公里/g : ` ${after} 公里`, ''),
+      km: after,
     },
-    after: { name: race ? name.replace('比赛', race.name) : name, km: kmAfter },
+    summary,
   }
 }
