@@ -23,16 +23,18 @@ export const MIN_ROOM = 18
 /** Between his feet and the lower end of his tail */
 const TAIL = 14
 
-/** About the size of a note */
-const NOTE = { width: 78, height: 27 }
+/** In rem; `inset` is the distance between a note above him and the edge of the screen. */
+const NOTE = { width: 5.7, height: 1.8, inset: 0.25 }
 
 /** Where his note would hide nothing: above his head, or else beside him; null if there is no such place */
 export function findNoteSide(side: 'left' | 'right', body: Bounds): 'above' | 'beside' | null {
+  const rem = parseFloat(getComputedStyle(document.documentElement).fontSize)
+  const [width, height, inset] = [NOTE.width * rem, NOTE.height * rem, NOTE.inset * rem]
   const isFree = (left: number, bottom: number) =>
-    !surroundingsIn({ left, bottom, right: left + NOTE.width, top: bottom - NOTE.height }).taken.length
+    !surroundingsIn({ left, bottom, right: left + width, top: bottom - height }).taken.length
   const isLeft = side === 'left'
-  if (isFree(isLeft ? body.left : body.right - NOTE.width, body.top)) return 'above'
-  return isFree(isLeft ? body.right : body.left - NOTE.width, body.bottom - TAIL) ? 'beside' : null
+  if (isFree(isLeft ? body.left + inset : body.right - inset - width, body.top)) return 'above'
+  return isFree(isLeft ? body.right : body.left - width, body.bottom - TAIL) ? 'beside' : null
 }
 
 /**
