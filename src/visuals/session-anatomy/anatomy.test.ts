@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readAnatomy, repBars, repReading, splitPlot, splitReading } from './anatomy'
+import { heartScale, readAnatomy, repBars, repReading, splitPlot, splitReading } from './anatomy'
 
 const kilometres = (...paces: number[]) =>
   paces.map((pace, column) => ({ index: column + 1, pace, seconds: pace }))
@@ -59,4 +59,21 @@ test('the slower a rep is than the first, the redder its bar; its text only ment
     title: '第 6 组',
     text: '之后 1.5 分钟降了 30 次。',
   })
+})
+
+test('a label that the heart rate would cross is below its line, and never shares the space between two lines with another label', () => {
+  const labelsBelow = (last: number) =>
+    heartScale([
+      [0, 60],
+      [1, 205],
+      [2, last],
+    ]).lines.flatMap(({ at, isLabelBelow }) => (isLabelBelow ? at : []))
+  expect([110, 130, 155, 165, 195, 205].map(labelsBelow)).toEqual([
+    [],
+    [120],
+    [],
+    [120, 160],
+    [],
+    [120, 160, 200],
+  ])
 })

@@ -180,10 +180,18 @@ export const halvesText = ({ first, second }: Halves) =>
 export const PACE_SCALE = { low: 0, high: 100, ticks: [] }
 const LOWEST_BAR = 38
 
+/** If the heart rate ends less than this above a grid line, it would cross a label there. */
+const BESIDE = 30
+/**
+ * A label stands on its line, or below it if the heart rate ends just above the line. Then the labels of all lower lines
+ * are below theirs, too, or two labels would touch.
+ */
 export function heartScale(heart: readonly Point[]) {
   const beats = heart.flatMap(([, value]) => value ?? [])
-  const [min, max] = [Math.min(120, ...beats), Math.max(180, ...beats)]
-  return { low: min, high: max, ticks: [], round: ticksWithin({ min: Math.max(min, 100), max }, [40], 40) }
+  const [min, max, last] = [Math.min(120, ...beats), Math.max(180, ...beats), beats.at(-1) ?? 0]
+  const lines = ticksWithin({ min: Math.max(min, 100), max }, [40], 40)
+  const crossed = lines.find((line) => last >= line && last < line + BESIDE) ?? 0
+  return { low: min, high: max, ticks: [], lines: lines.map((at) => ({ at, isLabelBelow: at <= crossed })) }
 }
 
 /** The more seconds per kilometre a rep is slower than the first, the redder it is. */
