@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { addMonths, daysBetween, mondayOf, monthDayLabel, shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { datesFrom } from '../src/training/load/training-weeks.ts'
 import { accessibilityFaultsOn, callAs, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 const SIZES = [
@@ -257,9 +258,16 @@ test.describe('on a desktop', () => {
     await expect(page.getByText(isMonday ? '计划距离' : '本段距离')).toBeVisible()
   })
 
-  test('each change that the coach suggests is right below the session that it replaces', async ({
+  test('each change that the coach suggests is right below the session that it replaces, and what the runner does beside the plan stays', async ({
     page,
   }) => {
+    await openAppAs(page, 'runner')
+    const trainTask = { targetType: 'DISTANCE', targetValue: { value: 3.5, unit: 'KM' } }
+    for (const date of datesFrom(thisMonday(), 14))
+      await callAs(page, 'runner', 'POST', '/schedule/trainset', {
+        date,
+        details: { name: '陪孩子跑', trainTask },
+      })
     await open(page)
     await showColumns(page)
     const changes = page.getByRole('button', { name: /^微调：/ })
@@ -269,6 +277,7 @@ test.describe('on a desktop', () => {
     await expect(changes.first()).toBeVisible()
     const struck = page.getByRole('listitem').filter({ has: page.locator('[data-session] .line-through') })
     await expect(struck.getByRole('button', { name: /^微调：/ })).toHaveCount(await changes.count())
+    await expect(struck).toHaveCount(await changes.count())
   })
 })
 
