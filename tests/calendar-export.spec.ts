@@ -7,6 +7,7 @@ import {
   callAs,
   dayAgo,
   expect,
+  holdBack,
   openAppAs,
   test,
   trainingOf,
@@ -110,13 +111,15 @@ test('an export that is stopped halfway leaves nothing behind', async ({ page })
   await dialog(page).getByRole('button', { name: '原表格' }).tap()
   await expect(preview(page)).toContainText('1月')
 
-  const device = await page.context().newCDPSession(page)
-  await device.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  const upload = await holdBack(page, '**/training-calendar/exports?*')
   await dialog(page).getByRole('button', { name: '保存图片' }).tap()
+  await upload.begun
   await expect(dialog(page).getByRole('status')).toHaveText(/正在生成 [1-9]\d?%/)
+  const canceled = page.waitForEvent('requestfailed')
   await dialog(page).getByRole('button', { name: '停止' }).tap()
+  await canceled
+  upload.goOn()
   await expect(dialog(page).getByRole('button', { name: '保存图片' })).toBeVisible()
-  await device.send('Emulation.setCPUThrottlingRate', { rate: 1 })
 
   await page.keyboard.press('Escape')
   await openMenu(page, '我的日历库')

@@ -164,11 +164,11 @@ test('a remark about a part of a teammate’s run shows the run and the words be
   await page.getByRole('dialog').getByRole('button', { name: '发送' }).tap()
   const remark = message(page, '这里真快')
   const whose = remark.getByRole('button', { name: /圈选训练片段/ })
-  const unsent = await whose.innerText()
-  expect(unsent).toContain(`你圈了 周遥 的「${run.title}`)
+  await expect(whose).toContainText(`你圈了 周遥 的「${run.title}`)
+  const unsent = await whose.textContent()
   await context.setOffline(false)
   await expect(remark).not.toContainText('一小时内有网络会自动发送')
-  await expect.poll(() => whose.innerText()).toBe(unsent)
+  await expect(whose).toHaveText(unsent!)
 })
 
 test('a screen reader announces new messages by others, also repeated ones, but not the runner’s own', async ({

@@ -31,6 +31,8 @@ test('dialogs and menus close one by one from the top, and a toast above them ca
   // A press beside an open menu only closes the menu.
   await second.getByRole('button', { name: '鞋柜' }).click()
   await expect(page.getByRole('menu')).toBeVisible()
+  // The menu only notices presses beside it one task after it has appeared.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve)))
   await page.mouse.click(10, 10)
   await expect(page.getByRole('menu')).toBeHidden()
   await expect(second).toBeVisible()
