@@ -13,7 +13,8 @@ export default defineConfig({
   fullyParallel: true,
   // Each browser renders with several threads, so one worker for each core would be too many.
   workers: Math.ceil(availableParallelism() * 0.6),
-  retries: process.env.CI ? 1 : 0,
+  // On a busy machine, any journey may fail once. `npm test` names those that did.
+  retries: 1,
   reporter: 'list',
   // Generous, because CI machines can be slow or busy
   timeout: 120_000,
@@ -26,7 +27,8 @@ export default defineConfig({
     hasTouch: true,
     // The service worker would download all files for offline use in every journey. `page.spec.ts` allows it.
     serviceWorkers: 'block',
-    trace: 'on-first-retry',
+    // It shows the page at each step also without pictures, which would cost almost as much time again.
+    trace: { mode: 'retain-on-first-failure', screenshots: false },
     // The mascot and other animations would keep every page rendering. Journeys about motion switch them on.
     contextOptions: { reducedMotion: 'reduce' },
     // A new context for each journey would start a new process with empty caches.
@@ -37,11 +39,13 @@ export default defineConfig({
       args: ['--js-flags=--no-opt,--no-maglev,--no-sparkplug', '--in-process-gpu'],
     },
   },
+  // Serves a new build, unless `npm test` has just built or a server is already running at `JOURNEY_PORT`.
   webServer: {
-    command: `npx vite preview --port ${port} --strictPort --bypass-lock`,
+    command: `${process.env.IS_BUILT ? '' : 'npm run build && '}npx vite preview --port ${port} --strictPort --bypass-lock`,
+    env: { WITH_KIT: '1' },
     // Wait for the service, which starts after the page.
     url: `http://localhost:${port}/api/auth/csrf`,
-    reuseExistingServer: !process.env.CI,
+    reuseExistingServer: Boolean(process.env.JOURNEY_PORT) && !process.env.CI,
     timeout: 300_000,
   },
 })

@@ -32,7 +32,7 @@ const units = runToolQuietly('vitest', ['run', '--reporter=dot'])
 /** Journeys need the build, and also most of the machine, so they wait for the unit tests, too. */
 const journeys = Promise.all([build, units, otherBrowsers]).then(async ([{ code }]) => {
   if (code !== 0) return { code: 1, output: 'There is no page to try.', seconds: 0 }
-  const env = { CHROMIUM, CHROMIUM_SHELL, JOURNEY_PORT: await freePort() }
+  const env = { CHROMIUM, CHROMIUM_SHELL, JOURNEY_PORT: await freePort(), IS_BUILT: '1', FORCE_COLOR: '0' }
   return runToolQuietly('playwright', ['test', '--reporter=dot'], { env })
 })
 
@@ -52,6 +52,11 @@ for (const [name, step] of Object.entries(steps)) {
   if (code === 0) continue
   console.log(`\n${fromFirstFailure(output)}`)
   process.exitCode = 1
+}
+const [, secondTries] = (await journeys).output.match(/^ {2}\d+ flaky\n((?: {4}.+\n)+)/m) ?? []
+if (secondTries) {
+  console.log('\nThese journeys needed a second try. Traces of the first one are in test-results:')
+  console.log(secondTries.replaceAll('─', '').trimEnd())
 }
 const leftOut = await otherBrowsers
 if (leftOut.length)
