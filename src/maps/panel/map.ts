@@ -41,7 +41,8 @@ export interface MapViewOptions {
   unselectedRouteOpacity?: number
   /** Can't be moved or zoomed */
   readonly?: boolean
-  /** Pixels at the bottom that are covered by something else */
+  /** Pixels at the top and the bottom that are covered by something else */
+  coveredTop?: number
   coveredBottom?: number
   onSelectRoute?: (index: number) => void
   /** Null when the pointer has left all routes */

@@ -26,8 +26,8 @@ export type Bounds = [number, number, number, number]
 
 export type MapView =
   | { centre: LngLatPoint; zoom: number }
-  /** `covered`: pixels at the bottom that are hidden by something else */
-  | { routes: number[]; bounds: Bounds; maxZoom?: number; covered: number }
+  /** `covered`: pixels at both edges that are hidden by something else */
+  | { routes: number[]; bounds: Bounds; maxZoom?: number; covered: { top: number; bottom: number } }
 
 const SELECTED_EXTRA_WIDTH = 2
 const SELECTED_MAX_ZOOM = 18
@@ -75,7 +75,7 @@ export function viewOf(
   options: MapViewOptions,
   lines: MapLine[],
 ): { key: string; view: MapView } {
-  const { zoom, coveredBottom: covered = 0 } = options
+  const { zoom, coveredTop: top = 0, coveredBottom: bottom = 0 } = options
   const selected = lines.find(({ index }) => index === data.selectedRouteIndex)
   const inView = selected ? [selected] : data.fitAllRoutes === false ? [] : lines
   if (!inView.length) {
@@ -84,7 +84,10 @@ export function viewOf(
   const bounds = boundsOf(inView)
   const routes = inView.map(({ index }) => index)
   const maxZoom = selected && Math.max(zoom, SELECTED_MAX_ZOOM)
-  return { key: [...bounds, maxZoom, covered].join(), view: { routes, bounds, maxZoom, covered } }
+  return {
+    key: [...bounds, maxZoom, top, bottom].join(),
+    view: { routes, bounds, maxZoom, covered: { top, bottom } },
+  }
 }
 
 function boundsOf(lines: MapLine[]): Bounds {

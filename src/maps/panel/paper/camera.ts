@@ -75,17 +75,22 @@ export function cameraFor(
   return viewAround({ left, top, right, bottom }, camera, view.covered, view.maxZoom)
 }
 
-/** The closest view, up to `maxZoom`, with the whole box above the covered part at the bottom */
-function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MAX_ZOOM) {
+/** The closest view, up to `maxZoom`, with the whole box between the covered parts at the top and the bottom */
+function viewAround(
+  box: Box,
+  { width, height }: Camera,
+  covered: { top: number; bottom: number },
+  maxZoom = MAX_ZOOM,
+) {
   const room = (side: number) => Math.max(24, side - 2 * PADDING)
   const scale = Math.min(
     room(width) / Math.max(1e-9, box.right - box.left),
-    room(height - covered) / Math.max(1e-9, box.bottom - box.top),
+    room(height - covered.top - covered.bottom) / Math.max(1e-9, box.bottom - box.top),
   )
   const zoom = clampZoom(Math.min(Math.log2(scale), maxZoom))
   return {
     x: (box.left + box.right) / 2,
-    y: (box.top + box.bottom) / 2 + covered / 2 / 2 ** zoom,
+    y: (box.top + box.bottom) / 2 + (covered.bottom - covered.top) / 2 / 2 ** zoom,
     zoom,
   }
 }

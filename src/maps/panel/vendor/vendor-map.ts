@@ -96,7 +96,8 @@ function createVendorMap(sdk: MapSdk, place: SurfaceOptions): MapSurface {
       map.resize()
       if ('centre' in view) return map.setZoomAndCentre(view.zoom, toMap(view.centre))
       const shown = view.routes.map((index) => lines.get(index)!)
-      const padding: [number, number, number, number] = [PADDING, PADDING, PADDING + view.covered, PADDING]
+      const { top, bottom } = view.covered
+      const padding: [number, number, number, number] = [PADDING + top, PADDING, PADDING + bottom, PADDING]
       map.fit(shown, { padding, atOnce, maxZoom: view.maxZoom })
     },
     setType(next) {
