@@ -9,8 +9,10 @@ import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { friendsApi, type DirectConversationPage, type FriendPerson } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
 import { dataOf } from '@/lib/requests/envelope'
+import { useRunsTogether } from '@/training/together/with-friends'
 import { useLoadedChat } from './chat/loaded-chat'
 import { delivery } from './chat/delivery'
+import FriendsHome from './home/FriendsHome.vue'
 import { chatOnScreen, useFriends } from './reading'
 import { useFriendship } from './useFriendship'
 
@@ -154,4 +156,27 @@ test('a friend request that was accepted meanwhile can’t be withdrawn, so the 
   await admin('POST', `/friends/${runner}/accept`)
   await friendship.withdraw(person)
   expect(await relation()).toBe('FRIEND')
+})
+
+test('runs with friends appear together with the list of friends below them, or else when the runner returns', async () => {
+  await begin()
+  let answer = () => {}
+  const isFree = new Promise<void>((resolve) => (answer = resolve))
+  const ask = globalThis.fetch
+  watchRequests((line, request) =>
+    line === 'GET /friends/run-together'
+      ? isFree.then(() => ask('/api/friends/run-together', request))
+      : undefined,
+  )
+  const open = () => mount(FriendsHome, { props: { openId: null } })
+  const home = open()
+  await expect.poll(() => home.text()).toContain('发消息')
+  answer()
+  let runs!: ReturnType<typeof useRunsTogether>
+  mount({ setup: () => ((runs = useRunsTogether()), () => null) })
+  await expect.poll(() => runs.data.value).toBeDefined()
+  expect(home.text()).not.toContain('最近一起跑过')
+  const again = open()
+  await expect.poll(() => again.text()).toContain('发消息')
+  expect(again.text()).toContain('最近一起跑过')
 })
