@@ -3,6 +3,7 @@ import {
   accessibilityFaultsOn,
   dayAgo,
   expect,
+  holdBack,
   openAppAs,
   runWithRoute,
   test,
@@ -34,9 +35,10 @@ async function openComparedRun(page: Page) {
   }
 }
 
-test('on a phone, two questions about a run go into one conversation, and typed text stays', async ({
+test('on a phone, two questions about a run go into one conversation, the first while the page still loads, and typed text stays', async ({
   page,
 }) => {
+  const { goOn } = await holdBack(page, '**/api/friends')
   await openApp(page)
   await openComparedRun(page)
   const ask = page.getByRole('main').getByText('问Orv教练')
@@ -46,6 +48,7 @@ test('on a phone, two questions about a run go into one conversation, and typed 
   expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const turns = await page.getByRole('article').count()
+  goOn()
   await composer(page).fill('另外，膝盖')
   await page.goBack()
   await expect(docked(page)).toBeHidden()
