@@ -1,6 +1,7 @@
 import {
   AudioLines,
   ChartSpline,
+  Copy,
   Flag,
   Forward,
   MessageCircle,
@@ -21,6 +22,7 @@ import { canForwardDiscussionMessage } from '@/talk/rules'
 export type ActionKey =
   | 'transcribe'
   | 'reply'
+  | 'copy'
   | 'stretch'
   | 'forward'
   | 'private'
@@ -37,6 +39,7 @@ interface Action {
   isGrave?: boolean
 }
 
+const isText = ({ kind, body }: DiscussionMessage) => (!kind || kind === 'TEXT') && Boolean(body)
 const isUnwrittenVoice = ({ kind, attachments }: DiscussionMessage) =>
   kind === 'VOICE' && !attachments?.some(({ transcript }) => transcript)
 
@@ -56,6 +59,7 @@ export function actionsFor(
   const actions: [isPossible: boolean | undefined, action: Action][] = [
     [isUnwrittenVoice(message), { key: 'transcribe', label: '转文字', icon: AudioLines }],
     [true, { key: 'reply', label: '回复', icon: Reply }],
+    [isText(message), { key: 'copy', label: '复制', icon: Copy }],
     [runOf(message) !== undefined, { key: 'stretch', label: '圈一段', icon: ChartSpline }],
     [canForwardDiscussionMessage(message), { key: 'forward', label: '转发', icon: Forward }],
     [isOthers, { key: 'private', label: '私聊', icon: MessageCircle }],

@@ -3,6 +3,7 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import { openChat } from '@/friends/open'
 import { runnerId } from '@/lib/session'
+import { copyMessage } from '@/talk/bubble/copy-message'
 import type { TalkDialogLayers } from '@/talk/viewer/useTalkDialogs'
 import { discussionPreviewText } from '../preview'
 import { countsText } from '../signups/signup-state'
@@ -36,6 +37,7 @@ export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, re
 
   const acts: Record<ActionKey, (message: DiscussionMessage) => unknown> = {
     reply,
+    copy: copyMessage,
     transcribe: ({ id }) => writes.transcribe(id),
     pin: writes.pin,
     stretch: (message) => open('stretch', message),

@@ -1,19 +1,9 @@
 import type { DirectMessage } from '@/lib/api/talk'
-import { copyText } from '@/lib/host/native/clipboard'
-import { toast } from '@/lib/toast'
+import { copyMessage } from '@/talk/bubble/copy-message'
 import { stickerIn, type MenuKey } from './message-menu'
 import type { MessageDialogs } from './useMessageDialogs'
 import type { MessageWrites } from './useMessageWrites'
 import { previewOf } from './useChatSending'
-
-async function copy({ body }: DirectMessage) {
-  try {
-    await copyText(body ?? '')
-    toast.success('已复制')
-  } catch {
-    toast.error('复制失败')
-  }
-}
 
 /** What each entry of a message's menu does */
 export function useMessageActs(
@@ -23,7 +13,7 @@ export function useMessageActs(
 ) {
   const acts: Record<MenuKey, (message: DirectMessage) => unknown> = {
     reply,
-    copy,
+    copy: copyMessage,
     forward: (message) => {
       dialogs.forwarded.value = { messageId: message.id, preview: previewOf(message) }
     },
