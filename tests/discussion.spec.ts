@@ -254,6 +254,29 @@ test('a runner who returns to the discussion starts at the first unread message,
   await expect.poll(() => unread(page, 'runner')).toBe(0)
 })
 
+test('cards that load late don’t push the first unread message away, and those below the screen stay unread until the runner gets there', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/home')
+  await silence(page)
+  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  const { data } = await callAs(page, 'captain', 'POST', MESSAGES, { body: '从这里开始' })
+  await callAs(page, 'runner', 'PUT', '/team/501/discussion/read', { lastReadMessageId: data.id - 1 })
+  const question = { kind: 'AI', question: '这周跑量怎么安排' }
+  for (const card of [question, { kind: 'STATUS' }, question, { kind: 'STATUS' }])
+    await callAs(page, 'captain', 'POST', MESSAGES, card)
+
+  await page.goto(TALK)
+  await expect(message(page, '这周跑量怎么安排').last()).toContainText('Orv教练')
+  await callAs(page, 'captain', 'POST', MESSAGES, { body: '还有人吗' })
+  const toNewest = room(page).getByRole('button', { name: '条新消息' })
+  await expect(toNewest).toBeVisible()
+  await expect(message(page, '从这里开始')).toBeInViewport()
+  expect(await unread(page, 'runner')).toBe(6)
+  await toNewest.click()
+  await expect.poll(() => unread(page, 'runner')).toBe(0)
+})
+
 test('messages arrive once despite a failing network, and others never see one that was deleted before they looked', async ({
   page,
   browser,

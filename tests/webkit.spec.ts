@@ -52,6 +52,37 @@ async function signIn(phone: Awaited<ReturnType<typeof openWebKit>>, baseURL: st
   await phone.press('主页')
 }
 
+/** How dark the darkest pixel of each line is, from 0 to 255; in the upper half, without what underlines it */
+async function inkIn({ picture, lines }: { picture: string; lines: DOMRect[] }) {
+  const image = new Image()
+  image.src = `data:image/png;base64,${picture}`
+  await image.decode()
+  const pen = new OffscreenCanvas(image.width, image.height).getContext('2d')!
+  pen.drawImage(image, 0, 0)
+  return lines.map(({ left, top, width, height }) => {
+    const { data } = pen.getImageData(left, top, width, height / 2)
+    return 255 - Math.min(...data.filter((_, place) => place % 4 === 1))
+  })
+}
+
+test('WebKit shows both lines of the coach’s main advice', async ({ phone, page, baseURL }) => {
+  await phone.open(`${baseURL}/kit#coach`)
+  const wrapAdvice = () => {
+    const advice = [...document.querySelectorAll('main p span')]
+      .filter(({ textContent }) => textContent?.includes('最后一组再放开跑'))
+      .at(-1)!
+    advice.closest('p')!.style.width = '12em'
+    advice.scrollIntoView({ block: 'center' })
+    return [...advice.getClientRects()].map((line) => line.toJSON())
+  }
+  await expect(async () => {
+    const lines = await phone.run(wrapAdvice)
+    expect(lines).toHaveLength(2)
+    const ink = await page.evaluate(inkIn, { picture: await phone.picture(), lines })
+    expect(Math.min(...ink)).toBeGreaterThan(150)
+  }).toPass()
+})
+
 test('in WebKit, a half-written question to the coach in a team’s chat is still one after a reload, and its photo is there, too', async ({
   phone,
   baseURL,

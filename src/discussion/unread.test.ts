@@ -20,18 +20,23 @@ test('messages that arrive while the runner reads further up stay unread until t
   // Nothing is new, so the discussion opens at its end.
   await discussionApi.markDiscussionRead(TEAM, (await loadDiscussion(TEAM)).data.reachedId)
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
-  mount({ setup: () => (useDiscussion(TEAM, frame), () => null) })
+  let talk: Discussion
+  mount({ setup: () => ((talk = useDiscussion(TEAM, frame)), () => null) })
+  const say = (body: string) => captain('POST', `/team/${TEAM}/discussion/messages`, { body })
   const unread = async () => (await discussionApi.getDiscussionMessages(TEAM, { limit: 1 })).data.unreadCount
   const lastWords = () => cachedDiscussion(TEAM)?.messages.at(-1)?.body
   await expect.poll(() => cachedDiscussion(TEAM)).toBeDefined()
-  await captain('POST', `/team/${TEAM}/discussion/messages`, { body: '几点集合' })
-  await expect.poll(lastWords).toBe('几点集合')
+  await say('几点集合')
+  await talk!.log.refetch()
   await expect.poll(unread).toBe(0)
 
   frame.value = { ...frame.value, isFollowing: false }
-  await captain('POST', `/team/${TEAM}/discussion/messages`, { body: '谁带水' })
-  await expect.poll(lastWords).toBe('谁带水')
-  expect(await unread()).toBe(1)
+  await say('谁带水')
+  await talk!.log.refetch()
+  await say('我带')
+  // By then, the first one would have been on the screen long enough.
+  await expect.poll(lastWords).toBe('我带')
+  expect(await unread()).toBe(2)
   frame.value = { ...frame.value, isFollowing: true }
   await expect.poll(unread).toBe(0)
 })

@@ -1,4 +1,4 @@
-import { useDocumentVisibility } from '@vueuse/core'
+import { useDocumentVisibility, useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch, watchEffect, type Ref } from 'vue'
 import { discussionApi, discussionUnreadKey } from '@/lib/api/team-discussion'
 import { invalidate } from '@/lib/requests/read'
@@ -7,6 +7,9 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { requestedDiscussionMessage } from './open'
 import { cacheAllRead, discussionOnScreen, type LoadedDiscussion } from './reading'
+
+/** How long the runner must be at the end before everything counts as read: a card may load late, and push it away */
+const SEEN_MS = 1000
 
 interface Reading {
   teamId: number
@@ -22,7 +25,8 @@ interface Reading {
 
 /**
  * Finds the first message that the runner hasn't read. The discussion opens there, also when they return to it, unless
- * they came for a certain message or were reading further up. Once they are at its end, everything counts as read.
+ * they came for a certain message or were reading further up. Once they have been at its end for a moment, everything
+ * counts as read.
  */
 export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }: Reading) {
   const isShown = useIsShown()
@@ -111,9 +115,10 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
     await cacheAllRead(teamId)
     void invalidate(...discussionUnreadKey)
   }
+  const seen = useTimeoutFn(reportRead, SEEN_MS, { immediate: false })
   watch(
     () => isPlaced.value && isLooking.value && isFollowing() && newestId.value,
-    (id) => id && void reportRead(),
+    (id) => (id ? seen.start() : seen.stop()),
   )
 
   watchEffect(() => {

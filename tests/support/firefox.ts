@@ -61,7 +61,14 @@ export async function openFirefox(home: string) {
 
   return {
     open: (url: string) => send('Navigate', { url }),
-    run: (work: () => unknown) => send('ExecuteScript', { script: `return (${work})()`, args: [] }),
+    /** Runs `work` in the page, like `page.evaluate`. */
+    async run<Args extends unknown[], Result>(
+      work: (...args: Args) => Promise<Result> | Result,
+      ...args: Args
+    ) {
+      const { value } = await send('ExecuteScript', { script: `return (${work})(...arguments)`, args })
+      return value as Result
+    },
     close() {
       socket.destroy()
       browser.kill()

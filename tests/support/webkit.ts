@@ -96,6 +96,8 @@ export async function openWebKit(home: string) {
     run,
     resize,
     open: (url: string) => send('url', { url }),
+    /** What is on the screen, as a PNG in base64 */
+    picture: () => call<string>('GET', `/session/${sessionId}/screenshot`),
     keep: (name: string, value: string) => send('cookie', { cookie: { name, value } }),
     press: (name: string) => expect(async () => send(`element/${await idOf(name)}/click`)).toPass(PATIENCE),
     write: async (name: string, text: string) => send(`element/${await idOf(name)}/value`, { text }),

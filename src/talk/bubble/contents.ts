@@ -1,4 +1,4 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import { defineAsyncComponent, h, type Component } from 'vue'
 import type { MessageKind } from '@/lib/api/talk'
 import ActivityMessage from './kinds/ActivityMessage.vue'
 import CheerMessage from './kinds/CheerMessage.vue'
@@ -10,6 +10,15 @@ import StickerMessage from './kinds/StickerMessage.vue'
 import StretchMessage from './kinds/StretchMessage.vue'
 import TextMessage from './kinds/TextMessage.vue'
 import VoiceMessage from './kinds/VoiceMessage.vue'
+import { Skeleton } from '@/ui'
+
+/** Until a card has loaded, about its height is reserved, or a conversation would open at the wrong message. */
+const lateCard = (loader: () => Promise<{ default: Component }>) =>
+  defineAsyncComponent({
+    loader,
+    loadingComponent: () => h(Skeleton, { class: 'h-36 w-full max-w-sm' }),
+    delay: 0,
+  })
 
 /** The components for most kinds of message. Rare cards, and those that other rooms provide, load on first use. */
 export const MESSAGE_COMPONENTS: Partial<Record<MessageKind, Component>> = {
@@ -23,10 +32,10 @@ export const MESSAGE_COMPONENTS: Partial<Record<MessageKind, Component>> = {
   PLAN: PlanMessage,
   RUN_INVITE: InviteMessage,
   SEGMENT: StretchMessage,
-  LOCATION: defineAsyncComponent(() => import('./kinds/LocationMessage.vue')),
-  FORWARD: defineAsyncComponent(() => import('./kinds/ForwardMessage.vue')),
-  AI: defineAsyncComponent(() => import('./kinds/CoachMessage.vue')),
-  THOUGHT: defineAsyncComponent(() => import('@/library/thoughts/ThoughtMessage.vue')),
-  STATUS: defineAsyncComponent(() => import('@/body/status/StatusMessage.vue')),
-  SEGMENT_PB: defineAsyncComponent(() => import('@/segments/sending/SegmentMessage.vue')),
+  LOCATION: lateCard(() => import('./kinds/LocationMessage.vue')),
+  FORWARD: lateCard(() => import('./kinds/ForwardMessage.vue')),
+  AI: lateCard(() => import('./kinds/CoachMessage.vue')),
+  THOUGHT: lateCard(() => import('@/library/thoughts/ThoughtMessage.vue')),
+  STATUS: lateCard(() => import('@/body/status/StatusMessage.vue')),
+  SEGMENT_PB: lateCard(() => import('@/segments/sending/SegmentMessage.vue')),
 }

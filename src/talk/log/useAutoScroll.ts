@@ -1,4 +1,4 @@
-import { useEventListener, useMutationObserver, useResizeObserver } from '@vueuse/core'
+import { useEventListener, useMutationObserver, useResizeObserver, useTimeoutFn } from '@vueuse/core'
 import { ref, shallowRef, watch, type Ref } from 'vue'
 import { trackEvent } from '@/lib/telemetry'
 
@@ -10,6 +10,8 @@ const SPACE_BELOW = 60
 const SLIGHT = 6
 const OPENING_MS = 1000
 const WHEEL_MS = 300
+/** About how long cards take to load on a slow network */
+const LEADING_MS = 5000
 const OPENERS = 'article :is([aria-expanded], [aria-pressed], summary)'
 
 interface Options {
@@ -27,6 +29,11 @@ interface Options {
 const toEndOf = ({ scrollHeight, clientHeight, scrollTop }: Element) =>
   scrollHeight - clientHeight - scrollTop
 const topOf = (element: Element) => element.getBoundingClientRect().top
+/** `scrollIntoView` would also scroll the page around the conversation. */
+function scrollToRow(area: Element, row: Element) {
+  const margin = Number.parseFloat(getComputedStyle(row).scrollMarginTop) || 0
+  area.scrollTop += topOf(row) - topOf(area) - margin
+}
 
 /**
  * Scrolls `area` to new messages as long as the runner is at its end. Once they scroll back, what they read stays
@@ -69,6 +76,24 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
     else if (element.scrollHeight < height) follow()
   }
 
+  /**
+   * The row to which the runner was led. Rows get their real height only near the screen, and cards when they have
+   * loaded, so it returns to its place whenever something grows, until the runner scrolls or presses something.
+   */
+  let led: Element | null = null
+  const release = () => void (led = null)
+  const leading = useTimeoutFn(release, LEADING_MS, { immediate: false })
+  useEventListener(area, ['pointerdown', 'wheel'], release, { passive: true })
+  function leadTo(row: Element) {
+    led = row
+    leading.start()
+    settle()
+  }
+  function placeLedRow(element: HTMLElement, row: Element) {
+    scrollToRow(element, row)
+    isFollowing.value = toEndOf(element) <= SPACE_BELOW && !options.goesOn?.()
+  }
+
   /** What the runner has just opened must stay where it is, even at the end of the conversation. */
   let pressedAt = Number.NEGATIVE_INFINITY
   function onPress({ target }: Event) {
@@ -91,7 +116,8 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
     const element = area.value
     if (!element) return
     const isOpening = performance.now() - pressedAt < OPENING_MS
-    if (!isFollowing.value || isOpening) keepPosition(element)
+    if (led?.isConnected) placeLedRow(element, led)
+    else if (!isFollowing.value || isOpening) keepPosition(element)
     else if (hasEnded) followEnd(element)
     else if (!options.startsAtTop?.()) element.scrollTop = element.scrollHeight
     remember(element)
@@ -108,14 +134,17 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
 
   function onScroll() {
     const element = area.value!
+    const isSameHeight = element.scrollHeight === height
+    if (isSameHeight && Math.abs(element.scrollTop - scrollTop) >= 1) release()
+    if (led) return settle()
     const toEnd = toEndOf(element)
     const isUp = element.scrollTop < scrollTop
     // When content shrinks, the browser scrolls up by itself, even if more has been added since.
-    const isRunner = element.scrollHeight === height || performance.now() - wheeledUpAt < WHEEL_MS
+    const isRunner = isSameHeight || performance.now() - wheeledUpAt < WHEEL_MS
     if (isUp && isRunner && toEnd > SLIGHT) stopFollowing()
     else if (toEnd <= (element.scrollTop > scrollTop ? BACK_AT_END : AT_END)) follow()
     if (!isFollowing.value) hasEnded = false
-    if (element.scrollHeight === height) remember(element)
+    if (isSameHeight) remember(element)
     else settle()
   }
   useEventListener(area, 'scroll', onScroll, { passive: true })
@@ -136,19 +165,10 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
   function followNewest() {
     isFollowing.value = true
     hasEnded = false
+    release()
     pressedAt = Number.NEGATIVE_INFINITY
     if (area.value && options.startsAtTop?.()) area.value.scrollTop = 0
     settle()
-  }
-  /** Stops following; called before the host scrolls to a message. */
-  function stay() {
-    isFollowing.value = false
-  }
-  /** Remembers what is read now, so that whatever is drawn above doesn't push it away. */
-  const hold = () => area.value && remember(area.value)
-  /** Follows again if the message to which the host has scrolled is at the end. */
-  function arrive() {
-    if (area.value && toEndOf(area.value) <= SPACE_BELOW) follow()
   }
 
   watch(
@@ -176,5 +196,5 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
     },
   )
 
-  return { isFollowing, followNewest, stay, hold, arrive }
+  return { isFollowing, followNewest, leadTo }
 }
