@@ -220,7 +220,8 @@ for (const { what, address, open, reopen = open, field, text } of WAITING) {
     await open(page)
     await field(page).fill(text)
     await page.reload()
-    await expect(page.getByRole('main')).not.toBeEmpty()
+    // A dialog that opens again hides it from the roles.
+    await expect(page.getByRole('main', { includeHidden: true })).not.toBeEmpty()
     await reopen(page)
     await expect(field(page)).toHaveValue(text)
     await expect(page.getByRole('alertdialog')).toBeHidden()
