@@ -132,6 +132,16 @@ test.each<[string, Case, string]>([
     ' | →',
   ],
   [
+    'one of two equal runs becomes shorter, but not a certain one',
+    { own: [JOG, JOG, LIFT], before: '慢跑 6.5 公里 · 下肢力量', after: '慢跑 5 公里 · 慢跑 6.5 公里' },
+    ' | →',
+  ],
+  [
+    'a run becomes equal to the one beside it',
+    { own: [TEMPO, run('有氧跑', 11)], after: '有氧跑 11 公里 · 有氧跑 11 公里' },
+    '1 | 26.1→22',
+  ],
+  [
     'the change was accepted on another device',
     { own: [run('有氧跑', 11), JOG], before: BOTH, after: '有氧跑 11 公里 · 慢跑 6.5 公里' },
     ' | →',

@@ -39,7 +39,18 @@ export const daySummary = (sessions: readonly TrainSetDetails[]): string =>
   sessions.map(itemOf).join(SEPARATOR) || '休息'
 
 const itemsOf = (summary: string | null | undefined) => summary?.split(SEPARATOR) ?? []
-const isIn = (items: readonly string[], { entry }: PlannedSession) => items.includes(itemOf(entry.details))
+const itemFor = ({ entry }: PlannedSession) => itemOf(entry.details)
+const isIn = (items: readonly string[], session: PlannedSession) => items.includes(itemFor(session))
+
+/** What the other list lacks. If it has an item once, one of two equal ones remains. */
+function itemsMissingIn(others: readonly string[], items: readonly string[]): string[] {
+  const unmatched = [...others]
+  return items.filter((item) => {
+    const index = unmatched.indexOf(item)
+    if (index >= 0) unmatched.splice(index, 1)
+    return index < 0
+  })
+}
 
 const KM = /([\d.]+) ?公里/
 /** 8 公里, 15 组 */
@@ -61,7 +72,10 @@ function changedSessions(
   const [before, after] = [itemsOf(beforeSummary), itemsOf(afterSummary)]
   const isList =
     after.length > 0 && after.every((item) => before.includes(item) || ENDS_WITH_AMOUNT.test(item))
-  const missing = own.filter((session) => !isIn(after, session))
+  const missingItems = itemsMissingIn(after, own.map(itemFor))
+  const missing = own.filter((session) => isIn(missingItems, session))
+  // One of two equal sessions stays, and it isn't clear which.
+  if (missing.some((session) => isIn(after, session))) return []
   const [only, ...others] = missing.filter(({ isRace }) => !isRace)
   return missing
     .filter((session) => restDay || (isList && isIn(before, session)) || (session === only && !others.length))
@@ -89,7 +103,7 @@ export function easedDay({ sessions }: CalendarDay, preview: AdaptivePreviewDay)
     return { ...preview, changed, resized: [], before, after: before, summary }
   }
 
-  const added = itemsOf(summary).filter((item) => !own.some((session) => isIn([item], session)))
+  const added = itemsMissingIn(own.map(itemFor), itemsOf(summary))
   const addedKms = added.map((item) => Number(KM.exec(item)?.[1] ?? 0))
   const isByTime = !restDay && changed.some(({ km }) => km) && addedKms.includes(0)
   const staying = planned.filter((session) => !changed.includes(session))
