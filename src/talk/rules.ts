@@ -50,6 +50,19 @@ export const canForwardDiscussionMessage = (message: {
   return (kind ?? 'TEXT') !== 'TEXT' || Boolean(body?.trim() || attachments?.length)
 }
 
+/** A message of a friend's chat or of a team's discussion */
+export interface Copyable {
+  kind?: MessageKind | null
+  body?: string | null
+  ai?: ChatAiQuestion | null
+}
+
+const WRITTEN: readonly MessageKind[] = ['TEXT', 'MEDIA', 'FILE']
+
+/** Whether the message has words to copy: the coach's answer, or what its author wrote */
+export const canCopy = ({ kind, body, ai }: Copyable): boolean =>
+  isCoachAnswerReady(ai) || (WRITTEN.includes(kind ?? 'TEXT') && Boolean(body))
+
 // ---- Files ----
 
 export const LARGEST_FILE = 30 * 2 ** 20

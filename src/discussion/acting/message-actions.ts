@@ -15,7 +15,7 @@ import {
 import type { Component } from 'vue'
 import type { SharedActivitySummary } from '@/lib/api/talk'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
-import { canForwardDiscussionMessage } from '@/talk/rules'
+import { canCopy, canForwardDiscussionMessage } from '@/talk/rules'
 
 /** What can be done with a message, and by whom */
 
@@ -39,7 +39,6 @@ interface Action {
   isGrave?: boolean
 }
 
-const isText = ({ kind, body }: DiscussionMessage) => (!kind || kind === 'TEXT') && Boolean(body)
 const isUnwrittenVoice = ({ kind, attachments }: DiscussionMessage) =>
   kind === 'VOICE' && !attachments?.some(({ transcript }) => transcript)
 
@@ -59,7 +58,7 @@ export function actionsFor(
   const actions: [isPossible: boolean | undefined, action: Action][] = [
     [isUnwrittenVoice(message), { key: 'transcribe', label: '转文字', icon: AudioLines }],
     [true, { key: 'reply', label: '回复', icon: Reply }],
-    [isText(message), { key: 'copy', label: '复制', icon: Copy }],
+    [canCopy(message), { key: 'copy', label: '复制', icon: Copy }],
     [runOf(message) !== undefined, { key: 'stretch', label: '圈一段', icon: ChartSpline }],
     [canForwardDiscussionMessage(message), { key: 'forward', label: '转发', icon: Forward }],
     [isOthers, { key: 'private', label: '私聊', icon: MessageCircle }],

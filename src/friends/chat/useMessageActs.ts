@@ -1,5 +1,5 @@
 import type { DirectMessage } from '@/lib/api/talk'
-import { copyMessage } from '@/talk/bubble/copy-message'
+import { copyMessage } from '@/coach/messages/actions/copy-message'
 import { stickerIn, type MenuKey } from './message-menu'
 import type { MessageDialogs } from './useMessageDialogs'
 import type { MessageWrites } from './useMessageWrites'
