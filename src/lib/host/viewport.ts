@@ -146,12 +146,16 @@ export function useAppViewport() {
 const CRAMPED_BELOW_PX = 240
 
 /**
- * When the keyboard makes this scrolling area lower, scrolls to its focused field. Browsers only do that before, while
- * the area still has its full height. If `isCramped`, there is no room for a title or buttons that don't scroll.
+ * When the keyboard makes the dialog around this content lower, scrolls to the field that has the focus, also in the
+ * dialog's footer. Browsers only do that before, while the dialog still has its full height. If `isCramped`, there is no
+ * room for a title or buttons that don't scroll.
  */
-export function useFieldAboveKeyboard(area: Readonly<Ref<HTMLElement | null>>) {
+export function useFieldAboveKeyboard(content: Readonly<Ref<HTMLElement | null>>) {
   const showField = () =>
-    area.value?.querySelector(':is(input, textarea):focus')?.scrollIntoView({ block: 'nearest' })
+    content.value
+      ?.closest('[role="dialog"]')
+      ?.querySelector(':is(input, textarea):focus')
+      ?.scrollIntoView({ block: 'nearest' })
   watch(viewportHeight, (now, before) => void (now! < before! && showField()), { flush: 'post' })
   return { isCramped: computed(() => (viewportHeight.value ?? Infinity) < CRAMPED_BELOW_PX) }
 }
