@@ -50,9 +50,16 @@ export const dataUrlOf = (file: Blob) =>
 export const showPicture = async (picture: Blob, texts?: Omit<PreviewedPicture, 'address'>) =>
   picturePanel.open({ address: await dataUrlOf(picture), ...texts })
 
+/** To ask before a long download. If false, the runner has been told what to do. */
+export function canTakeFiles(): boolean {
+  if (isInMiniProgram() || !isMessengerBrowser()) return true
+  toast.error('微信里存不了文件，请点右上角「···」用浏览器打开')
+  return false
+}
+
 async function explainInMessenger(file: Blob): Promise<'refused'> {
   if (file.type.startsWith('image/')) await showPicture(file)
-  else toast.error('微信里存不了文件，请点右上角「···」用浏览器打开')
+  else canTakeFiles()
   return 'refused'
 }
 

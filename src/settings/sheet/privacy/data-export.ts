@@ -24,10 +24,11 @@ export async function exportMyData() {
   isExporting.value = true
   receivedMegabytes.value = 0
   try {
-    const [file, { saveFile }] = await Promise.all([
-      personalDataExportApi.download((bytes) => (receivedMegabytes.value = Math.floor(bytes / 1e6))),
-      import('@/capture/hand-over'),
-    ])
+    const { canTakeFiles, saveFile } = await import('@/capture/hand-over')
+    if (!canTakeFiles()) return
+    const file = await personalDataExportApi.download((bytes) => {
+      receivedMegabytes.value = Math.floor(bytes / 1e6)
+    })
     await saveFile(file, `Strivon-我的数据-${todayKey()}.zip`, 'Strivon 我的数据')
   } catch (failure) {
     if (!isCanceled(failure)) toastFailure(failure, textOf(failure))
