@@ -55,32 +55,30 @@ test('the iPhone’s keyboard doesn’t cover the sign-in form', async ({ page }
   expect((await page.getByLabel('用户名或邮箱').boundingBox())!.y).toBeGreaterThan(0)
 })
 
-test('Safari’s keyboard covers neither the last field of a form nor a team’s message field, whether or not it moves the page up', async ({
+test('Safari’s keyboard covers neither the last field of a form nor a comment’s or a message’s field, whether or not it moves the page up', async ({
   page,
 }) => {
-  const setKeyboard = (covered: number, movedUp = 0) =>
+  const showVisible = (height: number, offsetTop: number) =>
     page.evaluate(
-      ([height, offsetTop]) => {
-        const here = { configurable: true }
-        Object.defineProperties(visualViewport!, {
-          height: { ...here, value: height },
-          offsetTop: { ...here, value: offsetTop },
-        })
+      (visible) => {
+        for (const [name, value] of Object.entries(visible))
+          Object.defineProperty(visualViewport!, name, { value, configurable: true })
         visualViewport!.dispatchEvent(new Event('resize'))
       },
-      [844 - covered, movedUp],
+      { height, offsetTop },
     )
-  async function typeInto(field: Locator) {
+  async function typeInto(field: Locator, keyboard = 336) {
+    const screen = page.viewportSize()!.height
     await field.focus()
-    for (const movedUp of [0, 336]) {
-      await setKeyboard(336, movedUp)
+    for (const movedUp of [0, keyboard]) {
+      await showVisible(screen - keyboard, movedUp)
       const isVisible = async () => {
         const { y, height } = (await field.boundingBox())!
-        return y >= movedUp && y + height <= movedUp + 844 - 336
+        return y >= movedUp && y + height <= movedUp + screen - keyboard
       }
       await expect.poll(isVisible).toBe(true)
     }
-    await setKeyboard(0)
+    await showVisible(screen, 0)
   }
   await openAppAs(page, 'runner')
   await page.getByRole('button', { name: 'menu' }).click()
@@ -90,6 +88,12 @@ test('Safari’s keyboard covers neither the last field of a form nor a team’s
   await page.getByRole('button', { name: '关闭' }).click()
   await page.goto('/#/groups/501/discussion')
   await typeInto(page.getByPlaceholder('输入消息'))
+
+  await page.setViewportSize({ width: 844, height: 390 })
+  await page.goto('/#/library')
+  await page.getByRole('button', { name: '书友圈' }).click()
+  await page.getByRole('button', { name: /评论/ }).first().click()
+  await typeInto(page.getByRole('dialog').getByRole('textbox'), 200)
 })
 
 test('on a phone on its side, the camera covers neither the tabs nor a page nor a dialog', async ({
