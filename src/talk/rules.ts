@@ -50,18 +50,34 @@ export const canForwardDiscussionMessage = (message: {
   return (kind ?? 'TEXT') !== 'TEXT' || Boolean(body?.trim() || attachments?.length)
 }
 
-/** A message of a friend's chat or of a team's discussion */
+type Words = string | null | undefined
+/** A message of a friend's chat or of a team's discussion, or one that it forwards */
 export interface Copyable {
-  kind?: MessageKind | null
-  body?: string | null
+  body?: Words
   ai?: ChatAiQuestion | null
+  attachments?: readonly { transcript?: Words }[] | null
+  segment?: { comment?: Words } | null
+  signup?: { note?: Words } | null
+  thought?: { body?: Words; quote?: Words } | null
+  location?: { address?: Words; name?: Words } | null
+  forward?: Copyable | null
 }
 
-const WRITTEN: readonly MessageKind[] = ['TEXT', 'MEDIA', 'FILE']
-
-/** Whether the message has words to copy: the coach's answer, or what its author wrote */
-export const canCopy = ({ kind, body, ai }: Copyable): boolean =>
-  isCoachAnswerReady(ai) || (WRITTEN.includes(kind ?? 'TEXT') && Boolean(body))
+/** The words to copy from a message: the coach's answer, what somebody wrote or said, or where a place is */
+export function wordsIn({ forward, ...message }: Copyable): string {
+  if (forward) return wordsIn(forward)
+  const { body, ai, attachments, segment, signup, thought, location } = message
+  const words = [
+    isCoachAnswerReady(ai) && ai!.answer,
+    body,
+    attachments?.find(({ transcript }) => transcript)?.transcript,
+    segment?.comment,
+    signup?.note,
+    thought?.body || thought?.quote,
+    location?.address || location?.name,
+  ]
+  return words.find(Boolean) || ''
+}
 
 // ---- Files ----
 

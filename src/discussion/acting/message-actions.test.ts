@@ -28,7 +28,7 @@ test.each([
   ],
   [
     'the author of a message about a part of a run',
-    { kind: 'SEGMENT' as const, segment: { activity: { activityId: 9 } } as SharedStretch },
+    { kind: 'SEGMENT' as const, body: null, segment: { activity: { activityId: 9 } } as SharedStretch },
     { viewerId: 4, leads: false },
     ['回复', '圈一段'],
   ],

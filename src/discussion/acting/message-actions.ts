@@ -15,7 +15,7 @@ import {
 import type { Component } from 'vue'
 import type { SharedActivitySummary } from '@/lib/api/talk'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
-import { canCopy, canForwardDiscussionMessage } from '@/talk/rules'
+import { canForwardDiscussionMessage, wordsIn } from '@/talk/rules'
 
 /** What can be done with a message, and by whom */
 
@@ -58,7 +58,7 @@ export function actionsFor(
   const actions: [isPossible: boolean | undefined, action: Action][] = [
     [isUnwrittenVoice(message), { key: 'transcribe', label: '转文字', icon: AudioLines }],
     [true, { key: 'reply', label: '回复', icon: Reply }],
-    [canCopy(message), { key: 'copy', label: '复制', icon: Copy }],
+    [Boolean(wordsIn(message)), { key: 'copy', label: '复制', icon: Copy }],
     [runOf(message) !== undefined, { key: 'stretch', label: '圈一段', icon: ChartSpline }],
     [canForwardDiscussionMessage(message), { key: 'forward', label: '转发', icon: Forward }],
     [isOthers, { key: 'private', label: '私聊', icon: MessageCircle }],

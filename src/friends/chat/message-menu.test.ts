@@ -29,6 +29,15 @@ test.each([
     ['回复', '复制', '转发'],
   ],
   [
+    'a forwarded place',
+    {
+      kind: 'FORWARD' as const,
+      body: null,
+      forward: { kind: 'LOCATION' as const, location: { address: '中桥南头', latitude: 0, longitude: 0 } },
+    },
+    ['回复', '复制', '转发'],
+  ],
+  [
     'a question that he is still answering',
     { kind: 'AI' as const, body: null, ai: { question: '歇多久', status: 'PENDING' } },
     ['回复'],

@@ -1,7 +1,7 @@
 import type { DirectMessageAccess } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
 import { voiceAttachmentOf } from '@/talk/files'
-import { canCopy, canForwardDirectMessage } from '@/talk/rules'
+import { canForwardDirectMessage, wordsIn } from '@/talk/rules'
 
 /** The entries of a message's menu, in this order */
 const LABELS = {
@@ -33,7 +33,7 @@ export function menuFor(message: DirectMessage, access: DirectMessageAccess | nu
   const { kind, mine, recallable = false } = message
   const isOffered: Record<MenuKey, boolean> = {
     reply: access?.canSend ?? true,
-    copy: canCopy(message),
+    copy: Boolean(wordsIn(message)),
     forward: canForwardDirectMessage(message),
     transcribe: kind === 'VOICE' && !voiceAttachmentOf(message.attachments)?.transcript,
     keepSticker: Boolean(access?.canSendRich && stickerIn(message)),
