@@ -76,6 +76,15 @@ test.each<[string, Morning, string]>([
     { session: RACE, beside: JOG, offered: { afterSummary: '比赛 10 公里 · 慢跑 3 公里' } },
     '建议慢跑改成慢跑 3 公里 · 看日历',
   ],
+  [
+    'a run beside one by time gets shorter',
+    {
+      session: { name: '有氧跑', trainTask: { targetType: 'TIME', targetValue: { duration: 'PT40M' } } },
+      beside: JOG,
+      offered: { afterSummary: '有氧跑 40 分钟 · 慢跑 3 公里' },
+    },
+    '建议慢跑改成慢跑 3 公里 · 看日历',
+  ],
   ['a day of rest is offered', { session: RUN, offered: { restDay: true } }, '建议休息 · 休息 · 看日历'],
   [
     'a team’s run can’t be made easier',

@@ -15,8 +15,8 @@ export interface EasedDay extends AdaptivePreviewDay {
   /** The names of the changed sessions, and `km` for the whole day, if its distance changes */
   before: { name: string; km: string }
   /**
-   * What replaces them, empty if nothing does, and the day's distance, empty if it isn't known. `name` only has a distance
-   * that `km` doesn't say already.
+   * What replaces them, empty if nothing does, and the day's distance, empty if it isn't known. If the day stays as long
+   * as before, `name` is without distances.
    */
   after: { name: string; km: string }
   /** What the day becomes: 有氧跑 11 公里 · 恢复跑 6.5 公里 */
@@ -105,6 +105,7 @@ export function easedDay({ sessions }: CalendarDay, preview: AdaptivePreviewDay)
 
   const added = itemsMissingIn(own.map(itemFor), itemsOf(summary))
   const addedKms = added.map((item) => Number(KM.exec(item)?.[1] ?? 0))
+  const replacement = added.join(SEPARATOR)
   const isByTime = !restDay && changed.some(({ km }) => km) && addedKms.includes(0)
   const staying = planned.filter((session) => !changed.includes(session))
   const before = totalText(planned.map(remainingKm))
@@ -115,7 +116,7 @@ export function easedDay({ sessions }: CalendarDay, preview: AdaptivePreviewDay)
     resized: changed.filter(({ km }) => !km || !addedKms.includes(Number(plannedKmText(km)))),
     before: { name: changed.map(({ name }) => name).join(SEPARATOR), km: before === after ? '' : before },
     after: {
-      name: added.join(SEPARATOR).replace(before === after ? / [\d.]+ 公里/g : ` ${after} 公里`, ''),
+      name: before === after ? replacement.replace(/ [\d.]+ 公里/g, '') : replacement,
       km: after,
     },
     summary,
