@@ -84,7 +84,7 @@ test('browsers download what is saved, and share files with their title, which i
   expect(Object.keys(iphone.share.mock.lastCall![0])).toEqual(['files'])
 })
 
-test('the messenger’s own browser shows pictures for a long press, and says where other files can be saved', async () => {
+test('on phones, the messenger’s own browser shows pictures for a long press, and says where other files can be saved', async () => {
   markToastHostReady()
   const { share, download } = openInBrowser({ userAgent: `${IPHONE} MicroMessenger/8.0.49` })
   expect(await savePicture(new Blob(['x'], { type: 'image/png' }), '海报.png')).toBe('refused')
@@ -93,6 +93,9 @@ test('the messenger’s own browser shows pictures for a long press, and says wh
   await expect.poll(() => notices.getHistory().at(-1)).toMatchObject({ title: /用浏览器打开$/ })
   expect(share).not.toHaveBeenCalled()
   expect(download).not.toHaveBeenCalled()
+
+  openInBrowser({ userAgent: 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) MicroMessenger/6.8.0' })
+  expect(await saveFile(CALENDAR, '课表.ics')).toBe('download')
 })
 
 test('on an iPhone’s home screen, a file that took long waits for another press, but not for the next runner', async () => {

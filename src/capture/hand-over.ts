@@ -50,9 +50,12 @@ export const dataUrlOf = (file: Blob) =>
 export const showPicture = async (picture: Blob, texts?: Omit<PreviewedPicture, 'address'>) =>
   picturePanel.open({ address: await dataUrlOf(picture), ...texts })
 
+/** On computers, the messenger's browser is treated like any other. */
+const isMessengerOnPhone = () => isMessengerBrowser() && !/Macintosh|Windows NT/.test(navigator.userAgent)
+
 /** To ask before a long download. If false, the runner has been told what to do. */
 export function canTakeFiles(): boolean {
-  if (isInMiniProgram() || !isMessengerBrowser()) return true
+  if (!isMessengerOnPhone()) return true
   toast.error('微信里存不了文件，请点右上角「···」用浏览器打开')
   return false
 }
@@ -132,7 +135,7 @@ async function openBrowserSheet(file: Blob, name: string, title: string): Promis
 
 export async function shareFile(file: Blob, name: string, title: string): Promise<ExportResult> {
   if (isInMiniProgram()) return saveInMiniProgram(file, name)
-  if (isMessengerBrowser()) return explainInMessenger(file)
+  if (isMessengerOnPhone()) return explainInMessenger(file)
   return unlessClosed((isNativeApp() ? openPhoneSheet : openBrowserSheet)(file, name, title))
 }
 
@@ -148,7 +151,7 @@ export const shareLink = async ({ title, text, url }: { title: string; text?: st
   return unlessClosed(share.then(() => true))
 }
 
-const canDownload = () => !isNativeApp() && !isInMiniProgram() && !isMessengerBrowser() && !isIphoneWebApp()
+const canDownload = () => !isNativeApp() && !isInMiniProgram() && !isMessengerOnPhone() && !isIphoneWebApp()
 
 /** Saves to the device's files. Phones without downloads have an entry for saving in their share sheet. */
 export const saveFile = async (file: Blob, name: string, title = name): Promise<ExportResult> =>
