@@ -63,6 +63,8 @@ export interface Copyable {
   forward?: Copyable | null
 }
 
+const linesOf = (...lines: Words[]) => lines.filter(Boolean).join('\n')
+
 /** The words to copy from a message: the coach's answer, what somebody wrote or said, or where a place is */
 export function wordsIn({ forward, ...message }: Copyable): string {
   if (forward) return wordsIn(forward)
@@ -73,8 +75,8 @@ export function wordsIn({ forward, ...message }: Copyable): string {
     attachments?.find(({ transcript }) => transcript)?.transcript,
     segment?.comment,
     signup?.note,
-    thought?.body || thought?.quote,
-    location?.address || location?.name,
+    linesOf(thought?.quote, thought?.body),
+    linesOf(location?.name, location?.address),
   ]
   return words.find(Boolean) || ''
 }
