@@ -58,25 +58,21 @@ export interface Copyable {
   attachments?: readonly { transcript?: Words }[] | null
   segment?: { comment?: Words } | null
   signup?: { note?: Words } | null
-  thought?: { body?: Words; quote?: Words } | null
   location?: { address?: Words; name?: Words } | null
   forward?: Copyable | null
 }
 
-const linesOf = (...lines: Words[]) => lines.filter(Boolean).join('\n')
-
 /** The words to copy from a message: the coach's answer, what somebody wrote or said, or where a place is */
 export function wordsIn({ forward, ...message }: Copyable): string {
   if (forward) return wordsIn(forward)
-  const { body, ai, attachments, segment, signup, thought, location } = message
+  const { body, ai, attachments, segment, signup, location } = message
   const words = [
     isCoachAnswerReady(ai) && ai!.answer,
     body,
     attachments?.find(({ transcript }) => transcript)?.transcript,
     segment?.comment,
     signup?.note,
-    linesOf(thought?.quote, thought?.body),
-    linesOf(location?.name, location?.address),
+    [location?.name, location?.address].filter(Boolean).join('\n'),
   ]
   return words.find(Boolean) || ''
 }
