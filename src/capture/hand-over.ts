@@ -53,16 +53,17 @@ export const showPicture = async (picture: Blob, texts?: Omit<PreviewedPicture, 
 /** On computers, the messenger's browser is treated like any other. */
 const isMessengerOnPhone = () => isMessengerBrowser() && !/Macintosh|Windows NT/.test(navigator.userAgent)
 
-/** To ask before a long download. If false, the runner has been told what to do. */
+const sayWhereToSave = () => toast.error('微信里存不了文件，请点右上角「···」用浏览器打开')
+
+/** Ask this before a long download. If the answer is false, the runner has been told what to do. */
 export function canTakeFiles(): boolean {
-  if (!isMessengerOnPhone()) return true
-  toast.error('微信里存不了文件，请点右上角「···」用浏览器打开')
-  return false
+  if (isMessengerOnPhone()) sayWhereToSave()
+  return !isMessengerOnPhone()
 }
 
 async function explainInMessenger(file: Blob): Promise<'refused'> {
   if (file.type.startsWith('image/')) await showPicture(file)
-  else canTakeFiles()
+  else sayWhereToSave()
   return 'refused'
 }
 
