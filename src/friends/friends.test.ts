@@ -9,7 +9,6 @@ import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { friendsApi, type DirectConversationPage, type FriendPerson } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
 import { dataOf } from '@/lib/requests/envelope'
-import { useRunsTogether } from '@/training/together/with-friends'
 import { useLoadedChat } from './chat/loaded-chat'
 import { delivery } from './chat/delivery'
 import FriendsHome from './home/FriendsHome.vue'
@@ -158,7 +157,7 @@ test('a friend request that was accepted meanwhile can’t be withdrawn, so the 
   expect(await relation()).toBe('FRIEND')
 })
 
-test('runs with friends appear together with the list of friends below them, or else when the runner returns', async () => {
+test('runs with friends stand above the list of friends, or below it if they load later, until the runner returns', async () => {
   await begin()
   let answer = () => {}
   const isFree = new Promise<void>((resolve) => (answer = resolve))
@@ -172,11 +171,7 @@ test('runs with friends appear together with the list of friends below them, or 
   const home = open()
   await expect.poll(() => home.text()).toContain('发消息')
   answer()
-  let runs!: ReturnType<typeof useRunsTogether>
-  mount({ setup: () => ((runs = useRunsTogether()), () => null) })
-  await expect.poll(() => runs.data.value).toBeDefined()
-  expect(home.text()).not.toContain('最近一起跑过')
+  await expect.poll(() => home.text()).toMatch(/发消息.*最近一起跑过/s)
   const again = open()
-  await expect.poll(() => again.text()).toContain('发消息')
-  expect(again.text()).toContain('最近一起跑过')
+  await expect.poll(() => again.text()).toMatch(/最近一起跑过.*发消息/s)
 })

@@ -6,8 +6,8 @@ import { useRunInvites, useRunsTogether } from '@/training/together/with-friends
 const LONGEST_WAIT_MS = 2000
 
 /**
- * Which runs stand above the list of friends; undefined while the list has to wait for them. Those that load too late
- * appear when the runner returns: otherwise they would push the list down, and the runner might press another friend.
+ * Which runs stand above the list of friends; undefined while the list has to wait for them. Those that load later stand
+ * below it until the runner returns: they would push the list down, and the runner might press another friend.
  */
 export function useRunsAbove(isListLoaded: () => boolean) {
   const together = useRunsTogether()
