@@ -146,5 +146,14 @@ test.each<[string, Case, string]>([
     { own: [run('有氧跑', 11), JOG], before: BOTH, after: '有氧跑 11 公里 · 慢跑 6.5 公里' },
     ' | →',
   ],
+  [
+    'the run that stays was edited on another device',
+    {
+      own: [TEMPO, JOG],
+      before: '节奏跑 15.1 公里 · 慢跑 8 公里',
+      after: '有氧跑 11 公里 · 慢跑 8 公里',
+    },
+    '1 | 21.6→17.5',
+  ],
   ['nothing is said about the change', { own: [TEMPO, JOG], before: BOTH }, ' | →'],
 ])('%s', (_, given, expected) => expect(shown(given)).toBe(expected))

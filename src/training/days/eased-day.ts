@@ -103,7 +103,10 @@ export function easedDay({ sessions }: CalendarDay, preview: AdaptivePreviewDay)
     return { ...preview, changed, resized: [], before, after: before, summary }
   }
 
-  const added = itemsMissingIn(own.map(itemFor), itemsOf(summary))
+  const ownItems = own.map(itemFor)
+  // A session may have another name there, or have been edited on another device.
+  const unknown = itemsMissingIn(ownItems, itemsOf(preview.beforeSummary))
+  const added = itemsMissingIn([...ownItems, ...unknown], itemsOf(summary))
   const addedKms = added.map((item) => Number(KM.exec(item)?.[1] ?? 0))
   const replacement = added.join(SEPARATOR)
   const isByTime = !restDay && changed.some(({ km }) => km) && addedKms.includes(0)
